@@ -200,8 +200,10 @@ export interface DisplayServices {
   setSectionPlaneSelected(selected: boolean): void
   /** The plane as it is stored with a view. */
   sectionSnapshot(): SectionSnapshot
-  /** Places the plane as a stored view had it. Answers what the user should know about it, if anything. */
+  /** Places the plane as a stored view had it, or takes it away. Answers what the user should know about it, if anything. */
   restoreSectionPlane(stored: SectionSnapshot): string
+  /** Whatever puts another plane in the place of the present one is a step of the undo history, `isKept` then. */
+  replaceSectionPlane<Answer>(label: string, replace: () => Answer): { answer: Answer; isKept: boolean }
   /** Drops the plane without a word. */
   resetSectionPlane(): void
   /** Switches the placed plane's cut off or on and says so; its place is kept. */

@@ -46,13 +46,12 @@ export function createViewSession({ session, shell, loading, display, navigation
     loading.endIsolation()
     field.clearFilters()
     selection.clearSelection()
-    display.resetSectionPlane()
     session.navigation.namedViews = [...stored.namedViews]
     loading.restoreLayerStates(stored.layers)
     // The new materials that come with the display mode also bring the layers' colours.
     shell.changeSettings(changedSettings(stored), { forThisModel: true })
     loading.renderLayerPanel({ preserveScroll: false })
-    const cutNote = stored.section.created ? display.restoreSectionPlane(stored.section) : ''
+    const cutNote = display.restoreSectionPlane(stored.section)
     navigation.applyNamedView(stored.camera, { announce: false, applyMode: false })
     // Which of them are seen depends on the view, and so does what they point at.
     field.restoreMarkups(stored.markups, stored.camera.aspect, 'snapshot')

@@ -3,6 +3,8 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { drawnPoints } from '../../tests/support/drawn_points.ts'
 import { editedLayers, polysurface } from '../../tests/support/edited_model.ts'
 import { createWholeApp, stubPage } from '../../tests/support/whole_app.ts'
+import type { PointerRecord } from '../base/interaction/pointer_samples.ts'
+import { captureTransformSnapshot } from './core/transform_snapshot.ts'
 
 beforeEach(stubPage)
 afterEach(() => {
@@ -87,6 +89,53 @@ test('the filled cut goes along with what is moved', () => {
   expect(hasOutline()).toBe(false)
   app.edit.resetSessionAdjustments()
   expect(hasOutline()).toBe(true)
+})
+
+test('a cut that another one replaces, that is reset or deleted comes back, with the steps before it', () => {
+  const { app, rest } = openRow(3)
+  const { display, edit, session } = app
+  const stored = (x: number) => ({
+    created: true,
+    state: { enabled: true, depthMillimeters: x, customDepth: true },
+    position: [x, 0, 0] as [number, number, number],
+    quaternion: [0.1, 0.7, 0.2, 0.6] as [number, number, number, number],
+    scale: [9, 9, 1] as [number, number, number],
+  })
+  const shown = () => {
+    const { created, state, position } = display.sectionSnapshot()
+    return JSON.stringify([created, state, position])
+  }
+  display.restoreSectionPlane(stored(1))
+  const first = shown()
+  const handle = session.display.sectionPlaneHandle
+  const before = captureTransformSnapshot([handle])
+  handle.position.x = 2
+  edit.recordTransformEdit('移动', before)
+  const moved = shown()
+  const losses = {
+    view: () => display.restoreSectionPlane(stored(4)),
+    uncutView: () => display.restoreSectionPlane({ ...stored(4), created: false }),
+    reset: () => display.recenterSectionPlane(),
+    deletion: () => display.deleteSectionPlane(),
+    drawing() {
+      display.startSectionPlaneDrawing('horizontal')
+      for (const place of [0, 10]) {
+        app.field.pickMarkupPlanePoint = () => ({ ok: true, point: [place, place, 0], local: [place, place] })
+        display.handleSectionDrawTap({} as PointerRecord)
+      }
+    },
+  }
+  for (const [name, lose] of Object.entries(losses)) {
+    lose()
+    rest()
+    const replaced = shown()
+    expect(replaced, name).not.toBe(moved)
+    const steps = (['undo', 'undo', 'redo', 'redo', 'undo'] as const).map((step) => {
+      edit.runHistoryStep(step)
+      return shown()
+    })
+    expect(steps, name).toEqual([moved, first, moved, replaced, moved])
+  }
 })
 
 test('an edge analysis in another mode draws other lines', () => {

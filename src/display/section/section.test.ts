@@ -22,8 +22,14 @@ import { createSection } from './section.ts'
 import { createSectionScene } from './section_scene.ts'
 
 // On a busy machine the cut would take too long to be closed at once.
-beforeEach(() => vi.useFakeTimers({ toFake: ['performance'] }))
-afterEach(() => vi.useRealTimers())
+beforeEach(() => {
+  vi.useFakeTimers({ toFake: ['performance'] })
+  vi.stubGlobal('cancelAnimationFrame', () => {})
+})
+afterEach(() => {
+  vi.useRealTimers()
+  vi.unstubAllGlobals()
+})
 
 const paint = new MeshBasicMaterial()
 

@@ -122,15 +122,17 @@ export function createSectionDrawing(
       shell.showToast('矩形太小，请重新指定第2个角点')
       return
     }
-    const { sectionPlaneHandle: handle } = state
-    handle.position.copy(rectangle.center)
-    handle.quaternion.copy(rotationToAxes(plane.xAxis, plane.yAxis, plane.normal))
-    handle.scale.set(rectangle.width, rectangle.height, 1)
-    state.sectionPlanePlaced = true
-    state.sectionPlaneState = normalizeSectionState({
-      ...state.sectionPlaneState,
-      enabled: true,
-      viewportEnabled: true,
+    display.replaceSectionPlane('新建剖切面', () => {
+      const { sectionPlaneHandle: handle } = state
+      handle.position.copy(rectangle.center)
+      handle.quaternion.copy(rotationToAxes(plane.xAxis, plane.yAxis, plane.normal))
+      handle.scale.set(rectangle.width, rectangle.height, 1)
+      state.sectionPlanePlaced = true
+      state.sectionPlaneState = normalizeSectionState({
+        ...state.sectionPlaneState,
+        enabled: true,
+        viewportEnabled: true,
+      })
     })
     leaveDrawing()
     // From straight in front the arrow that moves the cut would point at the eye.

@@ -1,3 +1,4 @@
+import { copyAsJson } from '../../base/storage/stored_values.ts'
 import type { SectionSnapshot } from '../../base/view/section_snapshot.ts'
 import { isShown, setExpanded, setPressed, setShown } from '../../page/elements/element_state.ts'
 import type { App } from '../app.ts'
@@ -156,8 +157,10 @@ export function createSectionPanel(
   }
 
   function recenterSectionPlane() {
-    resetSectionPlaneHandle()
-    changeSection({ enabled: true, flipped: isNewCutFlipped(), customDepth: false })
+    replaceSectionPlane('重置剖切面', () => {
+      resetSectionPlaneHandle()
+      changeSection({ enabled: true, flipped: isNewCutFlipped(), customDepth: false })
+    })
     edit.attachTransformGizmo()
     keepPlaneBesidePanel()
     shell.showToast('剖切面已恢复到模型中心')
@@ -204,7 +207,17 @@ export function createSectionPanel(
     }
   }
 
-  function restoreSectionPlane({
+  /** As it was stored, also when there was none. */
+  function restoreSectionPlane(stored: SectionSnapshot): string {
+    const show = () => {
+      resetSectionPlane()
+      return stored.created ? placeSectionPlane(stored) : ''
+    }
+    const { answer, isKept } = replaceSectionPlane('更换剖切面', show)
+    return [answer, isKept && '原剖切面可撤销找回'].filter(Boolean).join('；')
+  }
+
+  function placeSectionPlane({
     state: section,
     layerId,
     position,
@@ -230,6 +243,25 @@ export function createSectionPanel(
     return isMissed ? '当时剖切的物件已不在模型中，未剖切' : ''
   }
 
+  /** The plane that goes may have been placed with care: undoing brings it back. */
+  function replaceSectionPlane<Answer>(label: string, replace: () => Answer) {
+    const hadPlane = state.sectionPlanePlaced
+    let other = copyAsJson(sectionSnapshot(), null)
+    const answer = replace()
+    const exchange = () => {
+      const shown = copyAsJson(sectionSnapshot(), null)
+      resetSectionPlane()
+      if (other?.created) placeSectionPlane(other)
+      other = shown
+      return true
+    }
+    const isKept =
+      hadPlane &&
+      JSON.stringify(other) !== JSON.stringify(sectionSnapshot()) &&
+      edit.recordSessionEdit({ label, undo: exchange, redo: exchange, sparesModel: true })
+    return { answer, isKept }
+  }
+
   function setSectionPlaneSelected(selected: boolean) {
     if (state.sectionPlaneSelected === selected) return
     state.sectionPlaneSelected = selected
@@ -243,7 +275,7 @@ export function createSectionPanel(
     }
     edit.cancelGizmoGesture({ restoreSelection: false })
     edit.detachTransformGizmo()
-    resetSectionPlane()
+    replaceSectionPlane('删除剖切面', resetSectionPlane)
     edit.refreshEditMenuState()
     shell.vibrate(20)
     if (announce) shell.showToast('已删除剖切面（模型物件不受影响）')
@@ -261,6 +293,7 @@ export function createSectionPanel(
     previewSectionDepth,
     sectionSnapshot,
     restoreSectionPlane,
+    replaceSectionPlane,
     setSectionPlaneSelected,
     resetSectionPlane,
     deleteSectionPlane,

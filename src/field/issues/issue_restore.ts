@@ -73,7 +73,6 @@ export function createIssueRestore(app: App, { putAside, bringBack, assign }: Un
     }
     const stored = readSectionSnapshot(section)
     if (!stored.created) return ''
-    display.resetSectionPlane()
     return display.restoreSectionPlane(stored) || '剖切面已恢复'
   }
 
