@@ -1,7 +1,7 @@
 import { type Camera, type Object3D, Vector3 } from 'three'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { drawnPoints } from '../../tests/support/drawn_points.ts'
-import { editedLayers, polysurface } from '../../tests/support/edited_model.ts'
+import { editedLayers, joinedCurve, polysurface } from '../../tests/support/edited_model.ts'
 import { createWholeApp, stubPage } from '../../tests/support/whole_app.ts'
 import type { PointerRecord } from '../base/interaction/pointer_samples.ts'
 import { captureTransformSnapshot } from './core/transform_snapshot.ts'
@@ -74,6 +74,22 @@ test('a new surface shows its edges as the others do', () => {
   app.selection.clearSelection()
   rest()
   expect([before > 0, edges()]).toEqual([true, 2 * before])
+})
+
+test.each([3, 40])('a curve and a surface that come apart into %d parts are drawn as before', (count) => {
+  const { app, openModel, select, picture, rest } = openRow(0)
+  const [curve, surface] = [joinedCurve(count), polysurface(count).translateY(2)]
+  openModel(editedLayers, curve, surface)
+  const places = () => new Set(picture().map((line) => line.split(' ')[0]))
+  rest()
+  const before = places()
+  select(curve, surface)
+  app.edit.explodeSelection()
+  rest()
+  expect(places()).toEqual(before)
+  app.selection.clearSelection()
+  rest()
+  expect(places()).toEqual(before)
 })
 
 test('the filled cut goes along with what is moved', () => {

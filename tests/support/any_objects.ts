@@ -83,7 +83,7 @@ export function someObjects(): Object3D[] {
     [polysurface(3), 2.1, 0],
     [text('GB-1', 0.4), 1.6, 0.5],
     [dot('GB-2'), 3, 0.5],
-    [joinedCurve(3), 8, 3],
+    [joinedCurve(18), 8, 3],
     [joinedCurve(2), 0, 3],
     [blockOf(polysurface(1), joinedCurve(2)), 4, 6],
     [text('A', 3), 8, 6],

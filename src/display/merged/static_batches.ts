@@ -288,9 +288,12 @@ export function createStaticBatches(
     return object === session.loading.currentModel || isInSight(object.parent)
   }
 
+  /** What is new in the model may stand in a group that is as new, and not drawn. */
   function isInRest(object: Object3D): boolean {
-    const rest = trimmed.get(object.parent!)
-    return !rest || (rest.length > 0 && rest.includes(object))
+    const { parent } = object
+    if (!parent || object === session.loading.currentModel) return true
+    const rest = trimmed.get(parent)
+    return (!rest || (rest.length > 0 && rest.includes(object))) && isInRest(parent)
   }
 
   /** What is drawn as it is may have gone as well. */
