@@ -139,10 +139,19 @@ test('all objects together keep to the limits of the display quality', () => {
   expect([found.length, skipped]).toEqual([1, ['too-large', 'curve']])
   const text = describeEdgeAnalysis(analysis)
   expect(text).toContain('跳过 1 项不支持的物件；已达分析上限，另有 1 项未分析')
+  expect(text).toContain('画线已达上限，有 1 个物件的边缘未全部画出')
   const { edges } = found[0]!
   expect([edges.positions.length / 6, edges.truncated, edges.edgeCount > 40_000]).toEqual([
     20_000,
     true,
     true,
   ])
+})
+
+test('the last of many surfaces is shown as the first one', () => {
+  const geometry = knownEdges(new PlaneGeometry())
+  const surfaces = Array.from({ length: 6000 }, () => surface(geometry, 'Brep'))
+  const { found } = analyze(surfaces, 'naked', 'performance')
+  expect(found.at(-1)!.edges.positions).toEqual(found[0]!.edges.positions)
+  expect(found.at(-1)!.edges.positions).toHaveLength(4 * 6)
 })

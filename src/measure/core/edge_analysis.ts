@@ -11,7 +11,7 @@ import {
   type FoundEdges,
 } from './edge_topology.ts'
 
-/** For all analysed objects together: a large selection must not use up the phone's memory. */
+/** For all analysed objects together whose edges only the mesh shows: a large selection must not use up the phone's memory. */
 const budgets: Readonly<Record<DisplayQuality, { readonly triangles: number; readonly lines: number }>> = {
   performance: { triangles: 40_000, lines: 20_000 },
   balanced: { triangles: 80_000, lines: 40_000 },
@@ -51,11 +51,16 @@ export function analyzeEdges(
     }
     const mesh = object as Mesh
     const fromFile = edgesFromFile(mesh, mode)
-    if (!fromFile && (left.lines === 0 || drawnTriangleCount(mesh.geometry) > left.triangles)) {
+    if (fromFile) {
+      // They are ready, and no more than the picture of the model has.
+      found.push({ mesh, edges: fromFile })
+      continue
+    }
+    if (left.lines === 0 || drawnTriangleCount(mesh.geometry) > left.triangles) {
       skipped.push('too-large')
       continue
     }
-    const seen = fromFile ?? (mode === 'all' ? edgesSeenOn(mesh) : null)
+    const seen = mode === 'all' ? edgesSeenOn(mesh) : null
     const edges = cutLines(seen ?? edgesFromMesh(mesh, mode, left.lines), left.lines)
     left.triangles -= edges.triangleCount
     left.lines -= edges.positions.length / 6
@@ -83,7 +88,7 @@ export function describeEdgeAnalysis({ mode, found, skipped }: EdgeAnalysis): st
   const count = sum(({ edgeCount }) => edgeCount)
   const nonManifoldCount = mode === 'naked' ? sum((edges) => edges.nonManifoldCount) : 0
   const isApproximate = found.some(({ edges }) => !edges.exact)
-  const isTruncated = found.some(({ edges }) => edges.truncated)
+  const cutCount = found.filter(({ edges }) => edges.truncated).length
   const leftOut = skipped.filter((reason) => reason === 'too-large').length
   // Of a display mesh every step of an edge counts.
   const unit = isApproximate ? '条/段' : '条'
@@ -94,7 +99,7 @@ export function describeEdgeAnalysis({ mode, found, skipped }: EdgeAnalysis): st
     skipped.length > leftOut && `跳过 ${skipped.length - leftOut} 项不支持的物件`,
     leftOut > 0 && `已达分析上限，另有 ${leftOut} 项未分析，请分批选择`,
     isApproximate && source,
-    isTruncated && '超大结果已简化显示',
+    cutCount > 0 && `画线已达上限，有 ${cutCount} 个物件的边缘未全部画出`,
     nonManifoldCount > 0 && `另有 ${nonManifoldCount} 条/段非流形边（未计入外露边缘）`,
   ]
     .filter(Boolean)
