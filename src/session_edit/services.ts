@@ -82,8 +82,10 @@ export interface SessionEditServices {
   dissolveSelectedGroup(): void
   /** Takes surfaces, joined curves and blocks apart. */
   explodeSelection(): void
-  /** Joins objects of one family. */
+  /** Joins objects of one family. Any part of an object that came apart stands for all of them. */
   joinSelection(): void
+  /** Several objects are selected, or such a part. */
+  canJoinSelection(): boolean
   /** "曲线", "曲面", "网格", "图块", else "物件". */
   joinFamilyWord(joinKind: string): string
 

@@ -111,6 +111,7 @@ export function createCommandButtons(app: App) {
     joinSurfacesPreviewButton: {
       label: '组合',
       run: () => edit.joinSelection(),
+      isReady: () => edit.canJoinSelection(),
       minimum: 2,
       notReadyMessage: '组合至少需要选择 2 个同类物件',
       instead: withoutModel('组合'),

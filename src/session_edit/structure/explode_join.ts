@@ -141,7 +141,7 @@ export function createExplodeJoin(
       shell.showToast(lockedSelection)
       return
     }
-    const roots = queries.transformableRoots()
+    const roots = rootsToJoin()
     const wholes = wholesOf(roots)
     const plan = planJoin(roots, loading.objectTypeOf)
     if (wholes.length > 0) {
@@ -154,6 +154,16 @@ export function createExplodeJoin(
       joinAsGroup(roots, plan.family)
     }
   }
+
+  /** A single part stands for all that its object came apart into: nobody would find dozens of them again. */
+  function rootsToJoin(): readonly Object3D[] {
+    const roots = queries.transformableRoots()
+    const parts = roots.length === 1 ? queries.partsOf(roots[0]!.parent!) : []
+    const areFree = parts.length > 0 && !parts.some(loading.isEffectivelyLocked)
+    return areFree && wholesOf(parts).length > 0 ? parts : roots
+  }
+
+  const canJoinSelection = () => rootsToJoin().length > 1
 
   /** What the objects were before they were exploded; nothing when one of them was moved, or is no such part. */
   function wholesOf(roots: readonly Object3D[]): Whole[] {
@@ -224,5 +234,5 @@ export function createExplodeJoin(
     )
   }
 
-  return { explodeSelection, joinSelection }
+  return { explodeSelection, joinSelection, canJoinSelection }
 }

@@ -4,7 +4,7 @@ import { lockedMode } from '../../../tests/support/decoded_records.ts'
 import { blockOf, joinedCurve, openEditedModel, polysurface } from '../../../tests/support/edited_model.ts'
 import type { App } from '../../app.ts'
 
-test('what was exploded and not moved comes back when it is joined', () => {
+test('what was exploded and not moved comes back when it is joined, also by one of its parts', () => {
   const surface = polysurface(4)
   const curve = joinedCurve(2)
   const { app, select, selectedRoots, shown, toasts } = openEditedModel(surface, curve)
@@ -26,6 +26,12 @@ test('what was exploded and not moved comes back when it is joined', () => {
   expect(toasts()).toEqual(['已将 4 个原始面恢复为多重曲面（仅本次查看）'])
   expect(selectedRoots()).toEqual([surface])
   expect(shown()).toEqual([surface, ...parts.slice(4)])
+
+  expect(app.edit.canJoinSelection()).toBe(false)
+  select(parts[5]!)
+  expect(app.edit.canJoinSelection()).toBe(true)
+  app.edit.joinSelection()
+  expect(shown()).toEqual([surface, curve])
 })
 
 test.each([
