@@ -1,4 +1,5 @@
 import type { Object3D } from 'three'
+import { isBlockInstance } from '../../base/model/object_kinds.ts'
 import type { SelectionItem } from '../../selection/records.ts'
 import type { App } from '../app.ts'
 import {
@@ -166,7 +167,7 @@ export function createHistoryCommands(
   function itemsOf(objects: readonly Object3D[]): SelectionItem[] {
     const items = new Map<unknown, SelectionItem>()
     const covered = new Set<Object3D>()
-    for (const object of objects) {
+    for (const object of objects.flatMap(withoutDissolvedBlock)) {
       if (covered.has(object) || !selection.isAttachedToModel(object)) continue
       const item = selection.resolveSelectionItem(object)
       if (!item) continue
@@ -174,6 +175,12 @@ export function createHistoryCommands(
       if (item.roots.length > 1) for (const root of item.roots) covered.add(root)
     }
     return [...items.values()]
+  }
+
+  /** A block that was taken apart since is no object any more: what is in it comes back. */
+  function withoutDissolvedBlock(object: Object3D): Object3D[] {
+    const isDissolved = isBlockInstance(object) && loading.componentBlockOf(object) === null
+    return isDissolved ? queries.shownInsteadOf(object.children).flatMap(withoutDissolvedBlock) : [object]
   }
 
   return { recordSessionEdit, runHistoryStep, refreshHistoryButtons, recordTransformEdit, reselectObjects }

@@ -129,6 +129,17 @@ test('a block selected by its type comes apart into all its members', () => {
   expect(selectedRoots()).toEqual(members)
 })
 
+test('a step before a block came apart selects its members again, not the block', () => {
+  const members = [polysurface(2), polysurface(1)]
+  const { app, select, selectedRoots } = openEditedModel(blockOf(...members))
+  select(members[0]!)
+  app.session.loading.layerActionSheetIndex = 1
+  app.edit.assignSelectionToLayer(false)
+  app.edit.explodeSelection()
+  app.edit.runHistoryStep('undo')
+  expect(selectedRoots()).toEqual(members)
+})
+
 test('an unlocked object in an isolated view stays unlocked and shown when it comes apart', () => {
   const surface = polysurface(2, { attributes: { id: 'locked', layerIndex: 0, mode: lockedMode } })
   const { app, select, selectedRoots, shown } = openEditedModel(surface, polysurface(1))
