@@ -66,7 +66,8 @@ export function createComponentSearch({ session, loading, edit }: App) {
       const block = loading.componentBlockOf(object)
       if (results.has(block ?? object)) continue
       const shownName = (block && (blockNumber(dataOf(block)) || blockNames(dataOf(block))[0])) || name
-      const result = { object, name: shownName, facts: [layerName], isNearLabel: false, component: null }
+      const facts = [block ? loading.objectLayerPath(block) : layerName]
+      const result = { object, name: shownName, facts, isNearLabel: false, component: null }
       results.set(block ?? object, result)
     }
     for (const label of labels) {

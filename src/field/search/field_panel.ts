@@ -8,17 +8,20 @@ import { lowerCover, raiseCover } from './lowered_cover.ts'
 import { createSearchIndex } from './search_index.ts'
 
 const searchHint = '模型打开后，可搜索对象名、图层名和自定义属性。'
+const stillLooking = '板号索引正在建立，稍后自动列出结果…'
 const nothingFound = '没有找到。请检查板号是否写在对象名、图层名、UserText或附近文字中。'
 
 /** The panel for work on site: search, filters, markups, issues and pictures. */
 export function createFieldPanel(app: App) {
   const { ui, session, shell, loading, selection, field, edit } = app
   const { scheduleSearchIndexBuild, renumberMoved, cancelSearchIndexBuild, isIndexPending } =
-    createSearchIndex(app)
+    createSearchIndex(app, searchAgain)
   const { searchFieldComponents } = createComponentSearch(app)
   const filters = () => [ui.floorFilter, ui.areaFilter, ui.elevationFilter]
   /** What is only typed must not hide anything when a layer is switched. */
   let appliedFilters: string[] = []
+  /** A search that a large model answered by names and layers alone, before its index stood. */
+  let earlySearch: { readonly typed: string; readonly foundNothing: boolean } | null = null
 
   function openFieldPanel() {
     shell.closeFloatingMenus()
@@ -40,17 +43,33 @@ export function createFieldPanel(app: App) {
     ui.boardSearch.blur()
     raiseCover(ui.fieldPanel)
     const typed = ui.boardSearch.value.trim()
+    const results = listResults(typed)
+    earlySearch = isIndexPending() && typed ? { typed, foundNothing: results.length === 0 } : null
+    if (results.length === 1) showResult(results[0]!, ui.selectedDetails)
+  }
+
+  function listResults(typed: string): readonly FieldSearchResult[] {
     const { results, count } = searchFieldComponents(typed)
     const rows = results.length > 0 ? results.map(resultButton) : leadToTexts(typed)
     const isCut = count > results.length
     if (isCut) rows.push(hint(`共找到 ${count} 个，仅列出前 ${results.length} 个；请输入更完整的板号。`))
     ui.searchResults.replaceChildren(...rows)
-    if (results.length === 1) showResult(results[0]!, ui.selectedDetails)
+    return results
+  }
+
+  /** Now that the index stands. What was found before may have been looked at meanwhile: the view stays with it. */
+  function searchAgain() {
+    if (!earlySearch) return
+    const { typed, foundNothing } = earlySearch
+    earlySearch = null
+    const results = listResults(typed)
+    const isAwaited = foundNothing && ui.fieldPanel.classList.contains('open')
+    if (isAwaited && results.length === 1) showResult(results[0]!, ui.selectedDetails)
   }
 
   /** What stands in a drawing is no component, and has a search of its own. */
   function leadToTexts(typed: string): HTMLElement[] {
-    const nothing = [hint(nothingFound)]
+    const nothing = [hint(typed && isIndexPending() ? stillLooking : nothingFound)]
     if (!typed) return nothing
     const pattern = searchPattern({ query: typed, caseSensitive: false, wholeWord: false })
     const found = edit.listTextRecords().filter(({ text }) => text.search(pattern) >= 0)
@@ -128,6 +147,7 @@ export function createFieldPanel(app: App) {
   function resetFieldPanel() {
     for (const field of [ui.boardSearch, ...filters(), ui.issueNote]) field.value = ''
     appliedFilters = []
+    earlySearch = null
     ui.searchResults.replaceChildren(hint(searchHint))
     scrollToTop()
   }

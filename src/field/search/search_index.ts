@@ -12,8 +12,14 @@ import type { IndexRules } from './component_parts.ts'
 /** The parts of a panel share it. */
 const lowerCaseOf = forRecurringTexts((text) => text.toLowerCase())
 
-/** Keeps the panel-number index of the open model: built anew whenever names, layers, texts or objects change. */
-export function createSearchIndex({ session, shell, loading, selection, field }: App) {
+/**
+ * Keeps the panel-number index of the open model: built anew whenever names, layers, texts or objects change. `onBuiltLater` is told
+ * when it stands at last, where nobody could wait for it.
+ */
+export function createSearchIndex(
+  { session, shell, loading, selection, field }: App,
+  onBuiltLater: () => void = () => {},
+) {
   const state = session.field
   const diagonals = new WeakMap<Object3D, number>()
   /** Stops the build that is still to come or half done. */
@@ -55,6 +61,7 @@ export function createSearchIndex({ session, shell, loading, selection, field }:
   function* buildLater(build: Generator<void, void>): Generator<void, void> {
     yield* build
     selection.refreshSelectedComponent()
+    onBuiltLater()
   }
 
   /** Those on panels that were moved stay theirs: only texts that were moved, and lone ones near by, have to look for a panel. */
