@@ -707,6 +707,16 @@ test('more than 50 marks at once are refused', () => {
   expect(lastToast()).toContain('一次最多 50 个；当前有 51 个兼容对象')
 })
 
+test.each(['segment-length', 'joined-total-length'] as const)(
+  '%s of more than 50 selected curves says the sum and makes no marks',
+  (tool) => {
+    const curves = Array.from({ length: 51 }, (_, z) => polyline(z, 10, 10))
+    const { labels, lastToast } = startTool(tool, curves, curves)
+    expect(labels()).toEqual([])
+    expect(lastToast()).toBe('所选 51 条曲线合计 25,908 mm；一次最多标注 50 条，未生成标注，可分批选择')
+  },
+)
+
 test('the curves of a selected block are marked when the tool starts, those that are hidden are not', () => {
   const block = new Group().add(polyline(0, 10, 20), polyline(50, 10), panelFrom(-10, 10))
   block.children[1]!.visible = false

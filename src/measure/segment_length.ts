@@ -104,20 +104,28 @@ export function createSegmentLength(
   /** False when none of the curves could be measured. `isUnsure`: the tap may have meant another one. */
   function markCurves(tool: SegmentMeasurement, curves: readonly Line[], isUnsure = false): boolean {
     const partsOf = tool.mode === 'segment-length' ? segmentsOf : totalOf
-    const partsByCurve = curves.map((curve) => ({ curve, parts: partsOf(curve) }))
+    const partsByCurve = curves
+      .map((curve) => ({ curve, parts: partsOf(curve) }))
+      .filter(({ parts }) => parts.length > 0)
     const count = partsByCurve.reduce((sum, { parts }) => sum + Math.min(parts.length, mostMarksAtOnce), 0)
     if (count === 0) return false
+    const allParts = partsByCurve.flatMap(({ parts }) => parts)
+    const total = allParts.reduce((sum, { value }) => sum + value, 0)
+    const isApproximate = isUnsure || allParts.some(({ approximate }) => approximate)
+    const totalText = `合计 ${lengthText(total, isApproximate)}`
+    if (partsByCurve.length > mostMarksAtOnce) {
+      const reason = `一次最多标注 ${mostMarksAtOnce} 条，未生成标注，可分批选择`
+      shell.showToast(`所选 ${partsByCurve.length} 条曲线${totalText}；${reason}`, 5200)
+      return true
+    }
     for (const { curve, parts } of partsByCurve)
       for (const part of parts.slice(0, mostMarksAtOnce)) addMark(curve, part, isUnsure)
 
     tool.completedCount += count
-    const allParts = partsByCurve.flatMap(({ parts }) => parts)
-    const total = allParts.reduce((sum, { value }) => sum + value, 0)
-    const isApproximate = isUnsure || allParts.some(({ approximate }) => approximate)
     const isCut = partsByCurve.some(({ parts }) => parts.length > mostMarksAtOnce)
     const made = tool.mode === 'joined-total-length' ? '已生成组合总长' : `已生成 ${count} 个逐段长度标注`
     const doubt = isUnsure ? '附近还有别的曲线，请放大确认；' : ''
-    const message = `${doubt}${made}；合计 ${lengthText(total, isApproximate)}`
+    const message = `${doubt}${made}；${totalText}`
     shell.showToast(isCut ? `${message}；每条曲线最多 ${mostMarksAtOnce} 段` : message)
     return true
   }

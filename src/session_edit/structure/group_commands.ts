@@ -13,6 +13,11 @@ const groupRefusals: Readonly<Record<GroupFailure, string>> = {
   'temporary-group-conflict': '请先解散现有临时群组，再重新成组',
 }
 
+type SelectedGrouping = Pick<
+  SelectionItem,
+  'importedOwner' | 'groupingKind' | 'key' | 'hitObject' | 'members'
+>
+
 const fileStaysAsItIs = '原3DM文件不变'
 
 /**
@@ -84,20 +89,19 @@ export function createGroupCommands(
     shell.vibrate(22)
   }
 
-  /** What was tapped, or all that is seen of a block that was selected by its type. */
-  function pickedIn({ hitObject, importedOwner }: Pick<SelectionItem, 'hitObject' | 'importedOwner'>) {
-    if (hitObject !== importedOwner) return [hitObject]
-    return loading.collectDrawableObjects(hitObject).filter(loading.isVisibleInModel)
-  }
+  const seenIn = ({ members }: Pick<SelectionItem, 'members'>) => members.filter(loading.isVisibleInModel)
 
-  /** Blocks and groups of the file. What is in them counts by itself from now on, also in the search. */
-  function takeApart(
-    items: readonly Pick<SelectionItem, 'importedOwner' | 'groupingKind' | 'key' | 'hitObject'>[],
-  ) {
+  /**
+   * Blocks and groups of the file. What is in them counts by itself from now on, also in the search. Of a single one the part that
+   * was tapped stays selected, of several all that is seen: mostly nobody tapped them.
+   */
+  function takeApart(items: readonly SelectedGrouping[]) {
     for (const { importedOwner, groupingKind: kind, key } of items)
       groups.ignoreImportedGrouping({ owner: importedOwner!, kind, key })
     field.scheduleSearchIndexBuild()
-    edit.reselectObjects(items.flatMap(pickedIn))
+    const [{ hitObject, importedOwner }] = items as [SelectedGrouping]
+    const isTapped = items.length === 1 && hitObject !== importedOwner
+    edit.reselectObjects(isTapped ? [hitObject] : items.flatMap(seenIn))
   }
 
   return {

@@ -129,6 +129,14 @@ test('a block selected by its type comes apart into all its members', () => {
   expect(selectedRoots()).toEqual(members)
 })
 
+test('all blocks at once come apart into all their members', () => {
+  const [left, right] = [1, 2].map(() => [polysurface(2), polysurface(1)]) as [Object3D[], Object3D[]]
+  const { app, selectedRoots } = openEditedModel(blockOf(...left), blockOf(...right))
+  app.selection.selectAllVisible()
+  app.edit.explodeSelection()
+  expect(selectedRoots()).toEqual([...left, ...right])
+})
+
 test('a step before a block came apart selects its members again, not the block', () => {
   const members = [polysurface(2), polysurface(1)]
   const { app, select, selectedRoots } = openEditedModel(blockOf(...members))
