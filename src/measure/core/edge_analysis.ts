@@ -19,6 +19,9 @@ const budgets: Readonly<Record<DisplayQuality, { readonly triangles: number; rea
   ultra: { triangles: 160_000, lines: 80_000 },
 }
 
+/** Of edges that the file knows: they need not be looked for, only drawn. */
+const mostFileLines = 500_000
+
 /** Why an object has no edges to look for. */
 export type UnsuitableObject = 'block' | 'curve' | 'too-large' | 'unsupported'
 
@@ -41,6 +44,7 @@ export function analyzeEdges(
   quality: DisplayQuality,
 ): EdgeAnalysis {
   const left = { ...budgets[quality] }
+  let fileLinesLeft = mostFileLines
   const found: { mesh: Mesh; edges: FoundEdges }[] = []
   const skipped: UnsuitableObject[] = []
   for (const object of objects) {
@@ -52,8 +56,9 @@ export function analyzeEdges(
     const mesh = object as Mesh
     const fromFile = edgesFromFile(mesh, mode)
     if (fromFile) {
-      // They are ready, and no more than the picture of the model has.
-      found.push({ mesh, edges: fromFile })
+      const edges = cutLines(fromFile, fileLinesLeft)
+      fileLinesLeft -= edges.positions.length / 6
+      found.push({ mesh, edges })
       continue
     }
     if (left.lines === 0 || drawnTriangleCount(mesh.geometry) > left.triangles) {

@@ -54,6 +54,8 @@ interface OwnExplosion extends Explosion {
 export interface Explosions extends ExplosionManager {
   /** True for a whole object that says reliably where its parts begin and end. */
   canExplode(object: Object3D): boolean
+  /** Of an object that can be exploded. */
+  partCountOf(object: Object3D): number
   /** Takes an object apart that can be exploded, and gives its parts. */
   explode(source: Object3D): readonly Object3D[]
   /** The explosion that took the object apart, also for the group of its parts. */
@@ -158,6 +160,7 @@ export function createExplosions<Range extends PartRange>(
 
   return {
     canExplode,
+    partCountOf: (object) => kind.rangesOf(object)!.length,
     explode,
     redrawParts,
     // Asked about thousands of objects, of which mostly none is apart.

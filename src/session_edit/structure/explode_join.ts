@@ -9,6 +9,9 @@ import type { GroupCommands } from './group_commands.ts'
 import type { SessionStructure } from './session_structure.ts'
 import type { StructureRefresh } from './structure_refresh.ts'
 
+/** Each takes some kilobytes: more at once would use up the memory of a phone, and all work with it. */
+const mostParts = 100_000
+
 const lockedSelection = '当前选择包含锁定物件或锁定图层，请先解锁'
 
 const joinRefusals: Readonly<Record<Extract<JoinPlan, { ok: false }>['reason'], string>> = {
@@ -90,6 +93,11 @@ export function createExplodeJoin(
     const curves = objects.filter(curveExplosions.canExplode)
     if (surfaces.length + curves.length === 0) {
       shell.showToast(nothingToExplode(roots))
+      return
+    }
+    const partCount = sumOf(surfaces, faceExplosions.partCountOf) + sumOf(curves, curveExplosions.partCountOf)
+    if (partCount > mostParts) {
+      shell.showToast(`炸开所选物件会产生 ${partCount} 个部分，一次最多 ${mostParts} 个；请分批选择`, 5200)
       return
     }
     selection.clearSelection()
@@ -236,3 +244,6 @@ export function createExplodeJoin(
 
   return { explodeSelection, joinSelection, canJoinSelection }
 }
+
+const sumOf = (objects: readonly Object3D[], countIn: (object: Object3D) => number) =>
+  objects.reduce((sum, object) => sum + countIn(object), 0)

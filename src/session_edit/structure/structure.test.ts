@@ -130,11 +130,20 @@ test('a block selected by its type comes apart into all its members', () => {
 })
 
 test('all blocks at once come apart into all their members', () => {
-  const [left, right] = [1, 2].map(() => [polysurface(2), polysurface(1)]) as [Object3D[], Object3D[]]
+  const [left, right] = [[polysurface(2), polysurface(1)], [polysurface(1)]] as const
   const { app, selectedRoots } = openEditedModel(blockOf(...left), blockOf(...right))
   app.selection.selectAllVisible()
   app.edit.explodeSelection()
   expect(selectedRoots()).toEqual([...left, ...right])
+})
+
+test('more parts than a phone can hold are refused, and nothing changes', () => {
+  const surfaces = [polysurface(50_000), polysurface(50_001)]
+  const { app, select, selectedRoots, toasts } = openEditedModel(...surfaces)
+  select(...surfaces)
+  app.edit.explodeSelection()
+  expect(toasts().at(-1)).toBe('炸开所选物件会产生 100001 个部分，一次最多 100000 个；请分批选择')
+  expect(selectedRoots()).toEqual(surfaces)
 })
 
 test('a step before a block came apart selects its members again, not the block', () => {
