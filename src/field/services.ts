@@ -214,6 +214,8 @@ export interface FieldServices {
   loadSiteIssues(): void
   /** Stores the current view as an issue. */
   saveSiteIssue(): void
+  /** The phone may end a hidden page: until it is seen again, unsaved marks and notes stand among the stored issues. */
+  keepUnsavedWhileHidden(isHidden: boolean): void
   /**
    * After drawing, and before a picture or an issue: what stands on the screen is about one component, and points at it in this
    * view.

@@ -2,6 +2,7 @@ import { afterEach, expect, test, vi } from 'vitest'
 import { createFakeUi, type FakeElement, fakeElement } from '../../../tests/support/fake_elements.ts'
 import { createRecordingApp } from '../../../tests/support/recording_app.ts'
 import { createTextStore } from '../../../tests/support/text_store.ts'
+import type { MarkupRecord } from '../../base/markup/markup_record.ts'
 import { createSiteIssues } from './site_issues.ts'
 
 const file = { name: 'LB.3dm', size: 12, lastModified: 34 }
@@ -92,6 +93,25 @@ test('two windows that show the same file keep the issues of both', () => {
   other.save('缝隙')
   one.save('渗水')
   expect(openFile(store).notes()).toEqual(['折边', '缝隙', '渗水'])
+})
+
+test('what is unsaved while the page is hidden is among the issues when the phone has ended it, and only then', () => {
+  const store = createTextStore()
+  const { app, state, issues, save, notes } = openFile(store)
+  save('折边')
+  const component = { id: 'pane', name: 'GB-7', layer: '' }
+  const arrow = { id: 'arrow', type: 'arrow', component, x: 0.1, y: 0.1 }
+  const distance = { id: 'distance', type: 'measurement', pointIds: [], worldPoint: [1, 2, 3] }
+  state.markupRecords = [arrow, distance] as unknown as MarkupRecord[]
+  app.field.hasUnsavedNote = issues.hasUnsavedNote
+  app.ui.issueNote.value = '缝隙'
+  issues.keepUnsavedWhileHidden(true)
+  const [, kept, ...others] = openFile(store).state.siteIssues
+  expect([others, kept]).toMatchObject([[], { note: '缝隙', objectName: 'GB-7' }])
+  expect((kept!.markups as MarkupRecord[]).map(({ id }) => id)).toEqual(['arrow', 'distance'])
+
+  issues.keepUnsavedWhileHidden(false)
+  expect([notes(), openFile(store).notes()]).toEqual([['折边'], ['折边']])
 })
 
 test('an issue is deleted when the user says so', async () => {

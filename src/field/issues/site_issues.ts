@@ -1,4 +1,5 @@
 import { isMeasurement, type MarkupRecord } from '../../base/markup/markup_record.ts'
+import type { FileFacts } from '../../base/storage/file_facts.ts'
 import { roomQuestion } from '../../base/storage/room_question.ts'
 import { formatSnapshotTime } from '../../base/storage/snapshot_texts.ts'
 import { pageStorage } from '../../base/storage/storage.ts'
@@ -130,6 +131,24 @@ export function createSiteIssues(app: App, markedViews = createMarkedViews(app))
     unsaved.takeOffScreen(waiting)
   }
 
+  let keptWhileHidden: { readonly file: FileFacts; readonly ids: ReadonlySet<unknown> } | null = null
+
+  function keepUnsavedWhileHidden(isHidden: boolean) {
+    if (keptWhileHidden) {
+      const { file, ids } = keptWhileHidden
+      const issues = readSiteIssues(pageStorage(), file) ?? []
+      const others = issues.filter(({ id }) => !ids.has(id))
+      keptWhileHidden = null
+      writeSiteIssues(pageStorage(), file, others)
+    }
+    const file = session.loading.openFileInfo
+    const unsavedIssues = isHidden && file ? unsaved.unsavedAsIssues() : []
+    if (!file || unsavedIssues.length === 0) return
+    const issues = [...(readSiteIssues(pageStorage(), file) ?? []), ...unsavedIssues]
+    if (writeSiteIssues(pageStorage(), file, issues))
+      keptWhileHidden = { file, ids: new Set(unsavedIssues.map(({ id }) => id)) }
+  }
+
   /** Undoing shows what it changes. */
   function returnMarkups(markups: readonly MarkupRecord[]) {
     const waiting = unsaved.returnMarkups(markups).at(-1)
@@ -225,6 +244,7 @@ export function createSiteIssues(app: App, markedViews = createMarkedViews(app))
   return {
     loadSiteIssues,
     saveSiteIssue,
+    keepUnsavedWhileHidden,
     claimMarks: unsaved.claimMarks,
     claimNote: unsaved.claimNote,
     claimRestoredMarks: unsaved.claimRestoredMarks,

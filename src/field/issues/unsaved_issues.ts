@@ -14,7 +14,10 @@ import { createIssueRecord } from './issue_record.ts'
  * it leaves the screen when another is selected, and until an issue holds it, stands in the list as an unsaved one: marks, note and
  * the view in which they were drawn. From there it comes back by itself with its component, but only into the same view.
  */
-export function createUnsavedIssues(app: App, { viewNow, noteMarkedViews, belongsTo }: MarkedViews) {
+export function createUnsavedIssues(
+  app: App,
+  { viewNow, noteMarkedViews, belongsTo, copyWithView }: MarkedViews,
+) {
   const { ui, session, shell, field } = app
   const state = session.field
   const { issueOf } = createIssueRecord(app)
@@ -113,6 +116,30 @@ export function createUnsavedIssues(app: App, { viewNow, noteMarkedViews, belong
     return issue
   }
 
+  /** All that would go with the page, as it would be saved. */
+  function unsavedAsIssues(): SiteIssue[] {
+    claimMarks()
+    const loose = state.markupRecords.filter((markup) => !field.isMarkupStored(markup))
+    const groups = groupsOfOneView(loose.filter(isFixedOnScreen))
+    const inModel = loose.filter((markup) => !isFixedOnScreen(markup))
+    const note = field.hasUnsavedNote() ? ui.issueNote.value.trim() : ''
+    if (groups.length === 0 && (inModel.length > 0 || note !== '')) groups.push([])
+    const shown = groups.map((markups) => {
+      const isLast = markups === groups.at(-1)
+      const component = markups[0]?.component ?? componentInQuestion(app)
+      const content = {
+        component,
+        markups: isLast ? [...markups, ...inModel] : markups,
+        note: isLast ? note : '',
+      }
+      return issueOf(content, markups[0]?.drawnIn ?? viewNow())
+    })
+    return [...state.unsavedIssues, ...shown].map((issue) => ({
+      ...issue,
+      markups: copyWithView(issue.markups, issue.camera),
+    }))
+  }
+
   function groupsOfOneView(markups: readonly MarkupRecord[]): MarkupRecord[][] {
     const groups: MarkupRecord[][] = []
     for (const markup of markups) {
@@ -199,6 +226,7 @@ export function createUnsavedIssues(app: App, { viewNow, noteMarkedViews, belong
     closeMarks,
     forget,
     looseWork,
+    unsavedAsIssues,
   }
 }
 

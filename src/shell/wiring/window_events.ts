@@ -1,7 +1,7 @@
 import type { App } from '../app.ts'
 
 /** Errors that nobody caught, and what ends when the page goes to the background. */
-export function wireWindowEvents({ shell, loading, navigation }: App) {
+export function wireWindowEvents({ shell, loading, navigation, field }: App) {
   window.addEventListener('error', (event) => console.error(event.error ?? event.message))
   window.addEventListener('unhandledrejection', ({ reason }) => {
     console.error(reason)
@@ -16,6 +16,7 @@ export function wireWindowEvents({ shell, loading, navigation }: App) {
   })
   window.addEventListener('resize', () => loading.syncLayerListScrollbar())
   document.addEventListener('visibilitychange', () => {
+    field.keepUnsavedWhileHidden(document.hidden)
     if (!document.hidden) return
     navigation.stopAutoOrbit()
     shell.cancelSingleTitleLongPress()
