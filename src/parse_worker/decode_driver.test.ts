@@ -25,6 +25,7 @@ function everyKind() {
     const group = new core.Group()
     group.name = '幕墙'
     document.groups().add(group)
+    document.dimstyles().add(new core.DimensionStyle())
     const view = new core.ViewInfo()
     view.name = '正面'
     const viewport = view.getViewport()
@@ -410,6 +411,43 @@ describe.each([false, true])('of a damaged file only what is damaged is lost (in
     for (const { start } of indexArchive(bufferSource(bytes.buffer as ArrayBuffer))!.records)
       bytes[start + 48]! ^= 1
     await expect(decodeFile(bytes, { slices })).rejects.toThrow('其中的对象都无法读取')
+  })
+})
+
+describe.each([false, true])('damage in the other tables (in slices: %s)', (slices) => {
+  /** Of the first record of each table, seven bytes in the middle. */
+  async function damageTable(typecode: number, at: 'length' | 'record') {
+    const { bytes } = await everyKind()
+    const table = indexArchive(bufferSource(bytes.buffer))!.tables.find((one) => one.typecode === typecode)!
+    const view = new DataView(bytes.buffer)
+    if (at === 'length') view.setUint32(table.start + 4, 0x7fffffff, true)
+    const record = readChunk(view, table.dataStart, bytes.length)!
+    const middle = Math.floor((record.dataStart + record.end) / 2)
+    if (at === 'record') bytes.fill(0xab, middle, middle + 7)
+    return decodeFile(bytes, { slices })
+  }
+
+  test.each([
+    ['materials', 0x10000010, 10],
+    ['layers', 0x10000011, 10],
+    ['groups', 0x10000018, 10],
+    ['block definitions: the block is gone', 0x10000021, 9],
+    ['properties', 0x10000014, 10],
+  ])('%s fall back, and the file counts as damaged', async (_, typecode, count) => {
+    const { objects, document } = await damageTable(typecode, 'record')
+    expect(objects).toHaveLength(count)
+    expect(document.decodeStats.isDamaged).toBe(true)
+  })
+
+  test('dimension styles are refused: dimensions would show wrong numbers', async () => {
+    await expect(damageTable(0x10000020, 'record')).rejects.toThrow('文件已损坏')
+  })
+
+  test('where only the length of a table is wrong, nothing of it is lost', async () => {
+    const { objects, document } = await damageTable(0x10000011, 'length')
+    expect(objects).toHaveLength(10)
+    expect(document.layers).toMatchObject([{ name: '面板' }])
+    expect(document.decodeStats.isDamaged).toBe(true)
   })
 })
 

@@ -56,7 +56,7 @@ test('what an opened model is told to hold, with and without what was left out',
   const leftOut = countLeftOut(stats)
   const large = { ...facts, tier: 'extreme', leftOut, repairedDimensions: 1001 } as const
   expect(openedStatusLine(large, 2)).toBe(
-    '5.0 MB · 12345 个显示对象 · 2.0 秒 · 大模型优化 · 点云保留 2,000 点 · 文件损坏，缺少 1,300 个对象 · 已逐项修复异常尺寸 1,001 项',
+    '文件损坏，缺少 1,300 个对象 · 5.0 MB · 12345 个显示对象 · 2.0 秒 · 大模型优化 · 点云保留 2,000 点 · 已逐项修复异常尺寸 1,001 项',
   )
   const summary = openedSummary(large)
   expect(summary.durationMs).toBe(9000)
@@ -99,12 +99,13 @@ test.each<[string, Omit<LoadWarning, 'message'>[], number, string | undefined]>(
 ])('missing objects: %s', (_, warnings, unknownObjects, text) => {
   const opened = { ...facts, missingObjects: countMissingObjects(warningsOf(warnings), unknownObjects) }
   expect(openedSummary(opened).text.split('；')[1]).toBe(text)
-  expect(openedStatusLine(opened, 1).split(' · ')[3]).toBe(text && /[\d,]+ 个对象未显示/.exec(text)![0])
+  const inStatusLine = /^([\d,]+ 个对象未显示) · /.exec(openedStatusLine(opened, 1))?.[1]
+  expect(inStatusLine).toBe(text && /[\d,]+ 个对象未显示/.exec(text)![0])
 })
 
 test('a damaged file whose missing objects nobody can count', () => {
   const opened = { ...facts, leftOut: countLeftOut(decodeStatistics({ isDamaged: true })) }
-  expect(openedSummary(opened).text).toMatch(/；文件已损坏，可能缺少对象，请重新获取文件$/)
+  expect(openedSummary(opened).text).toMatch(/；文件已损坏，可能缺少内容，请重新获取文件$/)
 })
 
 test.each<[LoadWarning['type'][], number, string]>([

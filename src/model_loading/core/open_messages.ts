@@ -175,15 +175,16 @@ export interface OpenedModelFacts {
 
 export function openedStatusLine(facts: OpenedModelFacts, seconds: number): string {
   const { leftOut, missingObjects, repairedDimensions } = facts
+  // A narrow phone shows only the beginning.
   return [
+    leftOut.isDamaged &&
+      (leftOut.lostObjects > 0 ? `文件损坏，缺少 ${grouped.format(leftOut.lostObjects)} 个对象` : '文件损坏'),
+    missingObjects.size > 0 && `${grouped.format(totalOf(missingObjects))} 个对象未显示`,
     formatByteSize(facts.fileBytes),
     `${facts.displayCount} 个显示对象`,
     `${seconds.toFixed(1)} 秒`,
     facts.tier !== 'normal' && '大模型优化',
     leftOut.points > 0 && `点云保留 ${grouped.format(leftOut.keptPoints)} 点`,
-    leftOut.isDamaged &&
-      (leftOut.lostObjects > 0 ? `文件损坏，缺少 ${grouped.format(leftOut.lostObjects)} 个对象` : '文件损坏'),
-    missingObjects.size > 0 && `${grouped.format(totalOf(missingObjects))} 个对象未显示`,
     repairedDimensions > 0 && `已逐项修复异常尺寸 ${grouped.format(repairedDimensions)} 项`,
   ]
     .filter(Boolean)
@@ -239,7 +240,7 @@ export function openedSummary(
   if (missingObjects.size > 0) text += `；${describeMissingObjects(missingObjects)}`
   if (leftOut.isDamaged) {
     const lost =
-      leftOut.lostObjects > 0 ? `有 ${grouped.format(leftOut.lostObjects)} 个对象无法读取` : '可能缺少对象'
+      leftOut.lostObjects > 0 ? `有 ${grouped.format(leftOut.lostObjects)} 个对象无法读取` : '可能缺少内容'
     text += `；文件已损坏，${lost}，请重新获取文件`
   }
   text += describeFailedFiles(failedFiles)

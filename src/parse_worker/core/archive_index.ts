@@ -82,7 +82,7 @@ function findTables(source: ByteSource, valueSize: ChunkValueSize): Row {
   return { parts: searchRow(source, start, source.size, valueSize, END_OF_ARCHIVE, isPart), isWhole: false }
 }
 
-/** Where one doesn't lead to the next, others are searched for by their `type`: that of the first one when it isn't known. */
+/** Where one doesn't lead to the next, others are searched for, of this `type` when it is given. */
 export function findRecords(
   source: ByteSource,
   { dataStart, end }: ArchivePart,
@@ -92,9 +92,10 @@ export function findRecords(
   const row = walkRow(source, dataStart, end, valueSize, END_OF_TABLE)
   // A damaged length leads to any bytes, and by chance from there to the end.
   if (row.isWhole && (type === undefined || row.parts.every(({ typecode }) => typecode === type))) return row
-  const searched = type ?? readTypecode(source, dataStart)
-  if (!isRecord(searched)) return { parts: [], isWhole: false }
-  const isPart = (position: number) => readTypecode(source, position) === searched
+  const isPart = (position: number) => {
+    const typecode = readTypecode(source, position)
+    return type === undefined ? isRecord(typecode) : typecode === type
+  }
   return { parts: searchRow(source, dataStart, end, valueSize, END_OF_TABLE, isPart), isWhole: false }
 }
 
@@ -131,7 +132,7 @@ function searchRow(
     const leadsOn = isPart(end) || readTypecode(source, end) === endMark
     const next = leadsOn ? end : search(source, position + 4, limit, isPart)
     if (isPart(position))
-      parts.push({ typecode, start: position, dataStart: position + header.length, end: Math.min(end, next) })
+      parts.push({ typecode, start: position, dataStart: position + header.length, end: next })
     position = next
   }
   return parts

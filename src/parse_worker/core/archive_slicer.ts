@@ -10,7 +10,7 @@ import {
   LIGHT_TABLE,
   OBJECT_TABLE,
 } from './archive_index.ts'
-import { createChecksumTest } from './checksums.ts'
+import { createChecksumTest, type TestedShare } from './checksums.ts'
 
 /**
  * Cuts a 3DM archive into small archives that the reading core can open one after another, so that a large file needs
@@ -27,7 +27,23 @@ import { createChecksumTest } from './checksums.ts'
 const USER_TABLE = 0x10000017
 const SETTINGS_TABLE = 0x10000015
 const DIMENSION_STYLE_TABLE = 0x10000020
+const COMMENT = 0x00000001
 const UNITS_RECORD = 0x20008031
+
+/** What the records of each table are; those of the settings differ. */
+const RECORD_TYPES = new Map([
+  [0x10000010, 0x20008040], // materials
+  [0x10000011, 0x20008050], // layers
+  [LIGHT_TABLE, 0x20008060],
+  [0x10000016, 0x20008090], // bitmaps
+  [0x10000018, 0x20008073], // groups
+  [0x10000019, 0x20008074], // fonts
+  [DIMENSION_STYLE_TABLE, 0x20008075],
+  [0x10000021, 0x20008076], // block definitions
+  [0x10000022, 0x20008077], // hatch patterns
+  [0x10000023, 0x20008078], // linetypes
+  [HISTORY_TABLE, 0x2000807b],
+])
 
 /** The records of other tables are found by their position. */
 const FOUND_BY_ID = new Set([
@@ -57,8 +73,11 @@ export interface ArchiveSlicer {
   readonly recordCount: number
   /** The document without its objects. */
   metadata(): Uint8Array
-  /** Leaves out what is damaged of the tables, also of those in windows; false when numbers would be wrong without it. */
-  repairTables(): boolean
+  /**
+   * Leaves out what is damaged of the tables, also of those in windows; `strictly`, also what may be. They are unusable when
+   * numbers would be wrong without it.
+   */
+  repairTables(strictly: boolean): 'sound' | 'repaired' | 'unusable'
   /** The objects in their order, some at a time. */
   groups(): Iterable<readonly ArchivePart[]>
   /** Those of these objects that are sound. It is gone when the next window is asked for. */
@@ -89,22 +108,22 @@ export function createArchiveSlicer(source: ByteSource, index: ArchiveIndex): Ar
     return memory.subarray(0, size)
   }
 
-  /** What can be used of a damaged table; null when numbers would be wrong without the rest. */
-  function repair(table: ArchivePart): ArchivePart[] | null {
-    const sound = findRecords(source, table, chunkValueSize(version)).parts.filter((record) =>
-      isSound(record),
-    )
-    if (FOUND_BY_ID.has(table.typecode)) return sound
-    if (table.typecode === SETTINGS_TABLE)
-      return sound.some(({ typecode }) => typecode === UNITS_RECORD) ? sound : null
-    // Objects would get the layers and colours of others.
-    return table.typecode === DIMENSION_STYLE_TABLE ? null : []
-  }
-
-  function isSound({ start, end }: ArchivePart): boolean {
+  /** The records of a table that can be used; null when numbers would be wrong without the others. */
+  function findUsable(
+    table: ArchivePart,
+    tested: TestedShare,
+  ): { rest: readonly ArchivePart[]; isSound: boolean } | null {
+    const { typecode, start, end } = table
+    const { parts, isWhole } = findRecords(source, table, chunkValueSize(version), RECORD_TYPES.get(typecode))
     const bytes = new Uint8Array(end - start)
     source.copy(start, bytes)
-    return createChecksumTest(bytes, true)(0, bytes.length)
+    const test = createChecksumTest(bytes, tested)
+    const sound = parts.filter((record) => test(record.start - start, record.end - start))
+    const isSound = isWhole && sound.length === parts.length
+    if (typecode === SETTINGS_TABLE && !sound.some((record) => record.typecode === UNITS_RECORD)) return null
+    if (isSound || typecode === SETTINGS_TABLE || FOUND_BY_ID.has(typecode)) return { rest: sound, isSound }
+    // Objects would get the layers and colours of others.
+    return typecode === DIMENSION_STYLE_TABLE ? null : { rest: [], isSound }
   }
 
   return {
@@ -112,15 +131,22 @@ export function createArchiveSlicer(source: ByteSource, index: ArchiveIndex): Ar
     metadata: () =>
       cutArchive(source, tables, (table) => (table.typecode === OBJECT_TABLE ? [] : remains.get(table)))
         .archive,
-    repairTables() {
+    repairTables(strictly) {
       // Nobody can test what other programs put there.
-      tables = tables.filter(({ typecode }) => typecode !== USER_TABLE)
-      return tables.every((table) => {
-        if (!isTable(table.typecode) || table.typecode === OBJECT_TABLE || remains.has(table)) return true
-        const rest = isSound(table) ? undefined : repair(table)
-        if (rest) remains.set(table, rest)
-        return rest !== null
-      })
+      if (strictly) tables = tables.filter(({ typecode }) => typecode !== USER_TABLE)
+      // A damaged mark hides a table.
+      const mayHideOne =
+        index.hasLostRecords || tables.some(({ typecode }) => !isTable(typecode) && typecode !== COMMENT)
+      if (mayHideOne && !tables.some(({ typecode }) => typecode === DIMENSION_STYLE_TABLE)) return 'unusable'
+      for (const table of tables) {
+        const { typecode } = table
+        if (!isTable(typecode) || typecode === OBJECT_TABLE || typecode === USER_TABLE || table.end === 0)
+          continue
+        const usable = findUsable(table, strictly ? 'everything' : 'known layouts')
+        if (!usable) return 'unusable'
+        if (!usable.isSound) remains.set(table, usable.rest)
+      }
+      return remains.size > 0 ? 'repaired' : 'sound'
     },
     *groups() {
       const recordsPerWindow = Math.max(WINDOW_RECORDS, Math.ceil(records.length / MOST_WINDOWS))
@@ -150,7 +176,7 @@ export function createArchiveSlicer(source: ByteSource, index: ArchiveIndex): Ar
           reserve,
         )
       const { archive, starts } = cut(wanted)
-      const isSound = createChecksumTest(archive, strictly)
+      const isSound = createChecksumTest(archive, strictly ? 'everything' : 'risky objects')
       let position = starts[needed.findIndex(({ typecode }) => typecode === OBJECT_TABLE)]! + CHUNK_HEADER
       const sound = wanted.filter(({ start, end }) => {
         position += end - start
@@ -200,6 +226,7 @@ function cutArchive(
     const end = starts[at + 1]!
     if (!runs[at]) {
       source.copy(table.start, archive.subarray(position, end))
+      writeHeader(position, table.typecode, end - position - CHUNK_HEADER)
       continue
     }
     writeHeader(position, table.typecode, end - position - CHUNK_HEADER)

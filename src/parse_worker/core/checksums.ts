@@ -1,10 +1,17 @@
-import { CLASS, END_OF_TABLE, SHORT_CHUNK, USER_DATA } from '../../base/model/archive_bytes.ts'
+import {
+  CLASS,
+  CLASS_DATA,
+  CLASS_ID,
+  END_OF_TABLE,
+  SHORT_CHUNK,
+  USER_DATA,
+} from '../../base/model/archive_bytes.ts'
 import { END_OF_ARCHIVE, isTable, OBJECT_TABLE } from './archive_index.ts'
 import { crc32 } from './crc32.ts'
 
 /**
- * The reading core opens no archive with a wrong checksum, and from damaged counts it may read on for minutes. So damaged
- * objects are found before the core sees them.
+ * The reading core opens no archive with a wrong checksum, and from damaged counts it may read on for minutes. So what is
+ * damaged is found before the core sees it.
  *
  * A chunk with a checksum ends with that of its own data: of all but the chunks that stand in it. Where these stand only
  * the object's class knows. They are found by having right checksums themselves.
@@ -18,8 +25,9 @@ const CHECKSUM = 4
  * The classes from whose damaged counts the core may read on, by the first bytes of their ids. It soon finds out about damaged
  * meshes, which are most of many files.
  */
-const TESTED_CLASSES = new Set([
-  0xf06fc243, // surfaces and solids
+const RISKY_CLASSES = new Set([
+  0xf06fc243, // solids
+  0x60b5dbc5, // solids as the core writes them
   0x36f53175, // extrusions
   0xf09ba4d9, // subdivision surfaces
   0x4ed7d4db, // lines
@@ -36,14 +44,26 @@ const TESTED_CLASSES = new Set([
 /** What other programs put there, or into the user data, need not have this layout, and the core passes over it. */
 const ATTRIBUTES_USER_DATA = 0x02000073
 
+/** The user data that holds a part of the numbers of older dimension styles. */
+const DIMENSION_STYLE_PART = 0x513fde53
+
+/** The short chunk at the end of each object of a class. */
+const CLASS_END = 0x80027fff
+const ID_LENGTH = 16
+
 /** Chunks in a class's own data stand in no more others than this. */
 const DEEPEST = 12
 
 /** Of an archive of version 50 or later: whether the chunks between `start` and `end` are whole, as far as one can tell. */
 export type ChecksumTest = (start: number, end: number) => boolean
 
-/** `strictly` also tests the other classes, the other tables, and what the core may pass over. */
-export function createChecksumTest(bytes: Uint8Array, strictly = false): ChecksumTest {
+/**
+ * What is tested: of objects those of the classes above; all that any program writes alike; or also what the core may pass
+ * over. Tables other than the objects are for the latter two.
+ */
+export type TestedShare = 'risky objects' | 'known layouts' | 'everything'
+
+export function createChecksumTest(bytes: Uint8Array, tested: TestedShare = 'risky objects'): ChecksumTest {
   const view = new DataView(bytes.buffer, bytes.byteOffset, bytes.byteLength)
 
   /** Where the chunk at `start` ends; -1 when that is not before `limit`. */
@@ -68,20 +88,36 @@ export function createChecksumTest(bytes: Uint8Array, strictly = false): Checksu
   function isSound(typecode: number, start: number, end: number, depth: number): boolean {
     if (typecode & CHECKSUM_FLAG) return hasChecksum(start, end, depth)
     if (isTable(typecode)) {
-      if (!strictly && typecode !== OBJECT_TABLE) return true
+      if (typecode !== OBJECT_TABLE) return true
       const endMark = end - HEADER
       return endMark >= start && view.getUint32(endMark, true) === END_OF_TABLE && areSound(start, end, depth)
     }
-    if (typecode === CLASS) return !(strictly || isTested(start, end)) || areSound(start, end, depth)
-    if (!strictly) return true
-    if (typecode === ATTRIBUTES_USER_DATA) return areSound(start, end, depth)
+    const isRisky = tested !== 'risky objects' || RISKY_CLASSES.has(classOf(start))
+    if (typecode === CLASS) return isObject(start, end) && (!isRisky || areSound(start, end, depth))
+    if (tested === 'risky objects') return true
+    const isPassedOver = tested === 'known layouts'
+    if (typecode === ATTRIBUTES_USER_DATA) return isPassedOver || areSound(start, end, depth)
+    if (typecode !== USER_DATA) return false
     // Its version stands in front of its chunks.
-    return typecode !== USER_DATA || areSound(start + 1, end, depth)
+    return (isPassedOver && classOf(start + 1) !== DIMENSION_STYLE_PART) || areSound(start + 1, end, depth)
   }
 
-  /** The id stands in the first chunk of an object. */
-  const isTested = (start: number, end: number) =>
-    start + HEADER + 4 > end || TESTED_CLASSES.has(view.getUint32(start + HEADER, true))
+  const readNumber = (position: number) => (position + 4 <= bytes.length ? view.getUint32(position, true) : 0)
+
+  /** Its id stands in the first chunk of an object. */
+  const classOf = (start: number) => readNumber(start + HEADER)
+
+  /** An id, then data and an end, maybe with user data in between. Of no object there is only an id of zeros. */
+  function isObject(start: number, end: number): boolean {
+    const idEnd = start + HEADER + ID_LENGTH
+    if (readNumber(start) !== CLASS_ID || idEnd + CHECKSUM > end) return false
+    if (classOf(start) === 0) return true
+    if (crc32(bytes, start + HEADER, idEnd) !== readNumber(idEnd)) return false
+    let position = idEnd + CHECKSUM
+    if (readNumber(position) !== CLASS_DATA) return false
+    while (position > 0 && position + HEADER < end) position = endOf(position, end)
+    return position + HEADER === end && readNumber(position) === CLASS_END
+  }
 
   function hasChecksum(start: number, end: number, depth: number): boolean {
     const dataEnd = end - CHECKSUM
@@ -89,7 +125,8 @@ export function createChecksumTest(bytes: Uint8Array, strictly = false): Checksu
     const checksum = view.getUint32(dataEnd, true)
     // Nothing but chunks, or none at all; else there are both.
     if (checksum === 0 && areSound(start, dataEnd, depth)) return true
-    if (depth === DEEPEST) return crc32(bytes, start, dataEnd) === checksum
+    if (crc32(bytes, start, dataEnd) === checksum) return true
+    if (depth === DEEPEST) return false
 
     let own = 0
     let ownStart = start

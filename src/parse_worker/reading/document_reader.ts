@@ -59,7 +59,10 @@ export function readRhinoDocument(core: ReadingCore, source: DocumentSource): Op
     if ('blob' in source) bytes.copy(0, whole)
     return openWhole(core, whole, refusal)
   }
-  if ('buffer' in source && bytes.size < CUT_FROM_BYTES && !index.hasLostRecords) {
+  const tableState = slicer.repairTables(false)
+  if (tableState === 'unusable') throw refusalError('damaged')
+  const mayOpenWhole = bytes.size < CUT_FROM_BYTES && !index.hasLostRecords && tableState === 'sound'
+  if ('buffer' in source && mayOpenWhole) {
     const whole = new Uint8Array(source.buffer)
     const isSound = hasSoundTables(bytes) && createChecksumTest(whole)(ARCHIVE_HEADER_LENGTH, whole.length)
     const opened = isSound ? openArchive(core, whole, refusal) : null
@@ -67,7 +70,7 @@ export function readRhinoDocument(core: ReadingCore, source: DocumentSource): Op
     // The core gives up at the first damaged object. In slices only those are lost.
     opened?.close()
   }
-  return openSliced(core, slicer, index.hasLostRecords, refusal)
+  return openSliced(core, slicer, tableState === 'repaired', index.hasLostRecords, refusal)
 }
 
 /** What it means when the core opens no document: it doesn't say. */
@@ -128,10 +131,11 @@ const MOST_HALVES = 200
 function openSliced(
   core: ReadingCore,
   slicer: ArchiveSlicer,
+  hasDamagedTables: boolean,
   hasLostRecords: boolean,
   refusal: Refusal,
 ): OpenedDocument {
-  const { tables, isDamaged } = openTables(core, slicer, refusal)
+  const { tables, isDamaged } = openTables(core, slicer, hasDamagedTables, refusal)
   let missing = addMissingObjects(tables.missingObjects(), { ...noneMissing, isDamaged })
   const lose = (lostObjects: number) => {
     if (lostObjects > 0)
@@ -181,13 +185,13 @@ function openSliced(
   }
 }
 
-function openTables(core: ReadingCore, slicer: ArchiveSlicer, refusal: Refusal) {
-  for (const isDamaged of [false, true]) {
-    if (isDamaged && !slicer.repairTables()) throw refusalError('damaged')
+function openTables(core: ReadingCore, slicer: ArchiveSlicer, hasDamagedTables: boolean, refusal: Refusal) {
+  for (const strictly of [false, true]) {
+    if (strictly && slicer.repairTables(true) === 'unusable') throw refusalError('damaged')
     const archive = slicer.metadata()
     // Else the core would search all bytes for what it misses: for minutes, and in vain.
     const tables = hasSoundTables(bytesSource(archive)) ? openArchive(core, archive, refusal) : null
-    if (tables) return { tables, isDamaged }
+    if (tables) return { tables, isDamaged: strictly || hasDamagedTables }
   }
   throw refusalError(refusal)
 }
