@@ -67,7 +67,11 @@ function watchModel({ app, shown, rest }: Awaited<ReturnType<typeof openAnyModel
     const objects = present().map(
       (object) => `${object.id} ${hiddenObjects.has(object)} ${objectLockOverrides.get(object)}`,
     )
-    return [...objects, `deleted layers ${[...session.edit.deletedLayerIndices]}`].sort().join('\n')
+    const others = [
+      `deleted layers ${[...session.edit.deletedLayerIndices]}`,
+      `cut ${JSON.stringify(display.sectionSnapshot())}`,
+    ]
+    return [...objects, ...others].sort().join('\n')
   }
 
   /** Back to one whole, lit and unlocked model, as far as that is no matter of the undo history. */
