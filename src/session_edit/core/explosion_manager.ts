@@ -116,8 +116,8 @@ export function createExplosions<Range extends PartRange>(
   function untouchedExplosionOf(parts: readonly Object3D[]): Explosion | null {
     const group = parts[0]?.parent
     const explosion = group && explosions.get(group)
-    const isWhole =
-      explosion?.parts.length === parts.length && explosion.parts.every((part) => parts.includes(part))
+    const given = new Set(parts)
+    const isWhole = explosion?.parts.length === given.size && explosion.parts.every((part) => given.has(part))
     const records = explosion && dataOf(explosion.source).attributes
     const isUntouched = (part: Object3D) => isInPlace(part) && dataOf(part).attributes === records
     return isWhole && explosion.parts.every(isUntouched) ? explosion : null

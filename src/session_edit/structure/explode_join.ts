@@ -167,7 +167,8 @@ export function createExplodeJoin(
   function rootsToJoin(): readonly Object3D[] {
     const roots = queries.transformableRoots()
     const parts = roots.length === 1 ? queries.partsOf(roots[0]!.parent!) : []
-    const areFree = parts.length > 0 && !parts.some(loading.isEffectivelyLocked)
+    const isOutOfReach = (part: Object3D) => loading.isEffectivelyLocked(part) || edit.isSessionRemoved(part)
+    const areFree = parts.length > 0 && !parts.some(isOutOfReach)
     return areFree && wholesOf(parts).length > 0 ? parts : roots
   }
 
@@ -199,13 +200,15 @@ export function createExplodeJoin(
   function putBackTogether(wholes: readonly Whole[]) {
     const sources = wholes.map(({ explosion }) => explosion.source)
     const parts = wholes.flatMap(({ explosion }) => explosion.parts)
+    // Others may be hidden: the whole is as the part that the user sees.
+    const models = wholes.map(({ explosion }) => explosion.parts.find(loading.isVisibleInModel))
     selection.clearSelection()
     refresh.beginStructureEdit([...sources, ...parts])
     dissolveGroupsOf(parts)
-    for (const { explosion, explosions } of wholes) {
-      loading.passOnObjectFlags(explosion.parts[0]!, explosion.source)
+    wholes.forEach(({ explosion, explosions }, index) => {
+      loading.passOnObjectFlags(models[index] ?? explosion.parts[0]!, explosion.source)
       explosions.restore(explosion)
-    }
+    })
     refresh.registerStructureEdit([...sources, ...parts])
     edit.reselectObjects(sources)
     shell.vibrate(24)

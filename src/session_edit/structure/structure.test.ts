@@ -34,6 +34,27 @@ test('what was exploded and not moved comes back when it is joined, also by one 
   expect(shown()).toEqual([surface, curve])
 })
 
+test('a part that is seen brings the whole back, also when others are hidden, but no deleted ones', async () => {
+  const surface = polysurface(3)
+  const { app, select, selectedRoots, shown } = openEditedModel(surface)
+  select(surface)
+  app.edit.explodeSelection()
+  const [first, , last] = selectedRoots()
+  select(first!)
+  app.loading.hideCurrentComponent()
+  select(last!)
+  app.edit.joinSelection()
+  expect([shown(), selectedRoots()]).toEqual([[surface], [surface]])
+
+  app.edit.explodeSelection()
+  const [, deleted, left] = selectedRoots()
+  app.shell.askUser = async () => true
+  select(deleted!)
+  await app.edit.deleteSelectionForSession()
+  select(left!)
+  expect(app.edit.canJoinSelection()).toBe(false)
+})
+
 test.each([
   ['moved', (face: Object3D) => face.position.setX(5)],
   [
