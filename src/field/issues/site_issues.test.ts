@@ -1,3 +1,4 @@
+import { Object3D } from 'three'
 import { afterEach, expect, test, vi } from 'vitest'
 import { createFakeUi, type FakeElement, fakeElement } from '../../../tests/support/fake_elements.ts'
 import { createRecordingApp } from '../../../tests/support/recording_app.ts'
@@ -112,6 +113,24 @@ test('what is unsaved while the page is hidden is among the issues when the phon
 
   issues.keepUnsavedWhileHidden(false)
   expect([notes(), openFile(store).notes()]).toEqual([['折边'], ['折边']])
+
+  // Another model, or this one again, may come in the meantime.
+  issues.keepUnsavedWhileHidden(true)
+  issues.loadSiteIssues()
+  expect(notes()).toEqual(['折边'])
+})
+
+test('a mark stays about no panel, and in its view, when the phone was put away', () => {
+  const { app, state, issues } = openFile()
+  const arrow = { id: 'arrow', type: 'arrow', x: 0.1, y: 0.1 } as unknown as MarkupRecord
+  state.markupRecords = [arrow]
+  issues.claimMarks()
+  const drawn = structuredClone(arrow)
+  app.session.selection.primarySelectedObject = new Object3D()
+  app.session.selection.primarySelectedObject.userData['attributes'] = { id: 'next' }
+  app.navigation.currentCameraAsNamedView = () => ({ aspect: 2 }) as never
+  for (const isHidden of [true, false]) issues.keepUnsavedWhileHidden(isHidden)
+  expect(arrow).toEqual(drawn)
 })
 
 test('an issue is deleted when the user says so', async () => {

@@ -36,6 +36,8 @@ export function createSiteIssues(app: App, markedViews = createMarkedViews(app))
   const { issueOf } = createIssueRecord(app)
 
   function loadSiteIssues() {
+    // Another model came while the page was hidden: what was unsaved on the former one is given up.
+    takeBackKept()
     const file = session.loading.openFileInfo
     state.siteIssues = (file && readSiteIssues(pageStorage(), file)) ?? []
     const others = file ? issuesOfOtherVersions(pageStorage(), file) : []
@@ -133,14 +135,17 @@ export function createSiteIssues(app: App, markedViews = createMarkedViews(app))
 
   let keptWhileHidden: { readonly file: FileFacts; readonly ids: ReadonlySet<unknown> } | null = null
 
+  function takeBackKept() {
+    if (!keptWhileHidden) return
+    const { file, ids } = keptWhileHidden
+    const issues = readSiteIssues(pageStorage(), file) ?? []
+    const others = issues.filter(({ id }) => !ids.has(id))
+    keptWhileHidden = null
+    writeSiteIssues(pageStorage(), file, others)
+  }
+
   function keepUnsavedWhileHidden(isHidden: boolean) {
-    if (keptWhileHidden) {
-      const { file, ids } = keptWhileHidden
-      const issues = readSiteIssues(pageStorage(), file) ?? []
-      const others = issues.filter(({ id }) => !ids.has(id))
-      keptWhileHidden = null
-      writeSiteIssues(pageStorage(), file, others)
-    }
+    takeBackKept()
     const file = session.loading.openFileInfo
     const unsavedIssues = isHidden && file ? unsaved.unsavedAsIssues() : []
     if (!file || unsavedIssues.length === 0) return

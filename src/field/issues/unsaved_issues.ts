@@ -116,9 +116,8 @@ export function createUnsavedIssues(
     return issue
   }
 
-  /** All that would go with the page, as it would be saved. */
+  /** All that would go with the page, each mark in the view in which it points right. Nothing on the screen changes. */
   function unsavedAsIssues(): SiteIssue[] {
-    claimMarks()
     const loose = state.markupRecords.filter((markup) => !field.isMarkupStored(markup))
     const groups = groupsOfOneView(loose.filter(isFixedOnScreen))
     const inModel = loose.filter((markup) => !isFixedOnScreen(markup))
