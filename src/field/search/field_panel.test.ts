@@ -8,7 +8,7 @@ afterEach(() => {
   vi.unstubAllGlobals()
 })
 
-test('a panel that the names of a large model alone do not give is found once its index stands', () => {
+test('a panel that the names of a large model alone do not give is listed once its index stands', () => {
   const { app, openModel } = createWholeApp(() => {}, { isLarge: true })
   const panels = ['GB-1', 'GB-2'].map((name) => {
     const panel = polysurface(1)
@@ -16,19 +16,18 @@ test('a panel that the names of a large model alone do not give is found once it
     return panel
   })
   openModel(editedLayers, ...panels)
+  let listed: string[] = []
+  const replaceChildren = (...rows: HTMLElement[]) => {
+    listed = rows.map(({ textContent }) => textContent)
+  }
+  Object.assign(app.ui.searchResults, { replaceChildren })
   app.field.openFieldPanel()
   Object.assign(app.ui.boardSearch, { value: 'gb 2' })
   app.field.runFieldSearch()
-  const { selection } = app.session
-  expect(selection.primarySelectedObject).toBe(null)
-  vi.runAllTimers()
-  expect(selection.primarySelectedObject).toBe(panels[1])
+  expect(listed).toEqual([expect.stringContaining('索引正在建立')])
 
-  // Who left the panel isn't taken anywhere.
-  app.selection.clearSelection()
-  app.field.scheduleSearchIndexBuild()
-  app.field.runFieldSearch()
-  app.ui.fieldPanel.classList.remove('open')
+  // Who works on another panel meanwhile isn't taken away from it.
+  app.selection.selectObject(panels[0]!, '')
   vi.runAllTimers()
-  expect(selection.primarySelectedObject).toBe(null)
+  expect([listed, app.session.selection.primarySelectedObject]).toEqual([['GB-2'], panels[0]])
 })

@@ -21,7 +21,7 @@ export function createFieldPanel(app: App) {
   /** What is only typed must not hide anything when a layer is switched. */
   let appliedFilters: string[] = []
   /** A search that a large model answered by names and layers alone, before its index stood. */
-  let earlySearch: { readonly typed: string; readonly foundNothing: boolean } | null = null
+  let earlySearch = ''
 
   function openFieldPanel() {
     shell.closeFloatingMenus()
@@ -44,7 +44,7 @@ export function createFieldPanel(app: App) {
     raiseCover(ui.fieldPanel)
     const typed = ui.boardSearch.value.trim()
     const results = listResults(typed)
-    earlySearch = isIndexPending() && typed ? { typed, foundNothing: results.length === 0 } : null
+    earlySearch = isIndexPending() ? typed : ''
     if (results.length === 1) showResult(results[0]!, ui.selectedDetails)
   }
 
@@ -57,14 +57,10 @@ export function createFieldPanel(app: App) {
     return results
   }
 
-  /** Now that the index stands. What was found before may have been looked at meanwhile: the view stays with it. */
+  /** Now that the index stands. The user may be doing something else by now: what is selected and seen stays. */
   function searchAgain() {
-    if (!earlySearch) return
-    const { typed, foundNothing } = earlySearch
-    earlySearch = null
-    const results = listResults(typed)
-    const isAwaited = foundNothing && ui.fieldPanel.classList.contains('open')
-    if (isAwaited && results.length === 1) showResult(results[0]!, ui.selectedDetails)
+    if (earlySearch) listResults(earlySearch)
+    earlySearch = ''
   }
 
   /** What stands in a drawing is no component, and has a search of its own. */
@@ -147,7 +143,7 @@ export function createFieldPanel(app: App) {
   function resetFieldPanel() {
     for (const field of [ui.boardSearch, ...filters(), ui.issueNote]) field.value = ''
     appliedFilters = []
-    earlySearch = null
+    earlySearch = ''
     ui.searchResults.replaceChildren(hint(searchHint))
     scrollToTop()
   }
