@@ -154,6 +154,19 @@ test('a cut that another one replaces, that is reset or deleted comes back, with
   }
 })
 
+test('the view of an issue that shows the present cut again is no step', () => {
+  const { app } = openRow(1)
+  const { display, edit, session } = app
+  display.recenterSectionPlane()
+  const { sectionPlaneHandle: handle, sectionPlaneState } = session.display
+  session.display.sectionPlanePlaced = true
+  for (let turn = 1; turn < 40; turn++) {
+    handle.rotateX(0.1 * turn).rotateY(0.07)
+    display.restoreSectionPlane({ ...display.sectionSnapshot(), state: sectionPlaneState })
+  }
+  expect(edit.runHistoryStep('undo')).toBe(false)
+})
+
 test('an edge analysis in another mode draws other lines', () => {
   const { app, panels, select, picture, rest } = openRow(1)
   const analysed = () => picture().filter((line) => line.includes('edge 860')).length

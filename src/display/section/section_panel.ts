@@ -257,7 +257,7 @@ export function createSectionPanel(
     }
     const isKept =
       hadPlane &&
-      JSON.stringify(other) !== JSON.stringify(sectionSnapshot()) &&
+      placeText(other) !== placeText(sectionSnapshot()) &&
       edit.recordSessionEdit({ label, undo: exchange, redo: exchange, sparesModel: true })
     return { answer, isKept }
   }
@@ -299,3 +299,7 @@ export function createSectionPanel(
     deleteSectionPlane,
   }
 }
+
+/** A direction that was stored and comes back differs in its last digits. */
+const placeText = (section: SectionSnapshot | null) =>
+  JSON.stringify(section, (_, value) => (typeof value === 'number' ? Number(value.toPrecision(12)) : value))
