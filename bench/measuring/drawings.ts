@@ -9,7 +9,7 @@ import type { ShownPoint } from './cameras.ts'
 import type { KnownSize, Scene } from './scenes.ts'
 
 /** Nobody aims at a corner or a line when another one shows so close to it, in pixels. */
-const unclearPx = 4
+export const unclearPx = 4
 
 /** Nobody measures what shows shorter, in pixels, without coming closer first. */
 const leastPx = 25

@@ -1,6 +1,7 @@
 import type { File3dm, RhinoModule } from 'rhino3dm/rhino3dm.module.js'
 import type { Point3 } from '../../src/base/geometry/points.ts'
 import { modelFile } from '../../tests/support/fixtures.ts'
+import { unclearPx } from './drawings.ts'
 import type { KnownSize, MeasuringTool, Scene } from './scenes.ts'
 
 const width = 1200
@@ -15,6 +16,8 @@ const sheet = 6
 const hole = 150
 /** The width and height of a window. */
 const opening = [600, 1400] as const
+/** The width of window frames. */
+const frame = 60
 /** So far to the right of their lower edge lies the upper one of leaning panels: they lean by 15 degrees. */
 const lean = height * Math.tan(Math.PI / 12)
 
@@ -84,6 +87,17 @@ export const wallsWithWindows = (joint: number) =>
   plates({ joint, options: { window: opening }, sizesOf: sizesWithWindow }, 100, (core) =>
     rectangle(core, ...opening),
   )
+
+/** Window frames of 60 × 60 mm: the fingers reach their inner edges and their outer ones at once. */
+export const windowFrames = (joint: number): Scene => ({
+  ...plates({ joint, options: { frame }, sizesOf: sizesOfFrame }, frame, (core) =>
+    rectangle(core, width - 2 * frame, height - 2 * frame),
+  ),
+  isClear: ({ kind, aims: [aim] }, show) => {
+    const [edge, beside] = [show(aim!), show([aim![0] + frame, aim![1], aim![2]])]
+    return !kind.startsWith('inner') || beside.x - edge.x > unclearPx
+  },
+})
 
 /** `cutOut`: what is missing in the middle of each. */
 const plates = (options: FacadeOptions, thickness: number, cutOut: (core: RhinoModule) => Curve) =>
@@ -162,7 +176,8 @@ function facade(
     sizes: Array.from({ length: columns * rows }, (_, index) => {
       const [column, row] = [index % columns, Math.floor(index / columns)]
       const [left, low] = [column * (width + joint), row * (height + joint)] as const
-      const isCut = row === (rows - 1) / 2 && ![sizesOfLeaning, sizesWithWindow].includes(sizesOf)
+      const isCut =
+        row === (rows - 1) / 2 && ![sizesOfLeaning, sizesWithWindow, sizesOfFrame].includes(sizesOf)
       const own = [...sizesOf(left, low, joint), ...(isCut ? sizesOnCut(left, low, joint) : [])]
       return column < columns - 1 ? own : own.filter(({ kind }) => !kind.startsWith('joint'))
     }).flat(),
@@ -240,6 +255,13 @@ const sizesWithWindow: SizesOf = (left, low, joint) => {
     known('distance', 'beside window', side - left, [left, waist], [side, waist]),
   ]
 }
+
+const sizesOfFrame: SizesOf = (left, low) => [
+  known('length', 'outer upright edge', height, [left, low + height / 2]),
+  known('length', 'outer level edge', width, [left + width / 2, low]),
+  known('length', 'inner upright edge', height - 2 * frame, [left + frame, low + height / 2]),
+  known('length', 'inner level edge', width - 2 * frame, [left + width / 2, low + frame]),
+]
 
 const sizesOfLeaning: SizesOf = (left, low, joint) => {
   const [right, high, waist] = [left + width, low + height, low + height / 2]

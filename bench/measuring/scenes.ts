@@ -1,7 +1,15 @@
 import type { Point3 } from '../../src/base/geometry/points.ts'
 import type { ShownPoint } from './cameras.ts'
 import { practiceDrawings } from './drawings.ts'
-import { framed, leaningPanels, panels, platesWithHoles, solid, wallsWithWindows } from './facades.ts'
+import {
+  framed,
+  leaningPanels,
+  panels,
+  platesWithHoles,
+  solid,
+  wallsWithWindows,
+  windowFrames,
+} from './facades.ts'
 import { plan, planOfSingleLines } from './plans.ts'
 import { practiceSolids } from './solids.ts'
 
@@ -44,6 +52,7 @@ export const scenes: Readonly<Record<string, Scene>> = {
   'frame and glass, loose': panels(12, framed),
   'plates with holes': platesWithHoles(15),
   'walls with windows': wallsWithWindows(20),
+  'window frames': windowFrames(20),
   'leaning panels': leaningPanels(15),
   'plan of outlines, filled': plan({ walls: 'outlines', floors: true }),
   'plan of loose lines': plan({ walls: 'loose' }),

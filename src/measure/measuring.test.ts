@@ -493,6 +493,34 @@ test.each([
   expect(labels()).toEqual([expected])
 })
 
+test.each([
+  [6, '长度 ≈2,540 mm'],
+  [3, '长度 2,540 mm'],
+])(
+  'the outer edge of a window frame is sure only where its inner one can hardly be seen beside it: %d',
+  (border, expected) => {
+    const outline = new Shape([
+      new Vector2(0, 0),
+      new Vector2(60, 0),
+      new Vector2(60, 100),
+      new Vector2(0, 100),
+    ])
+    const [right, high] = [60 - border, 100 - border]
+    outline.holes.push(
+      new Path([
+        new Vector2(border, border),
+        new Vector2(right, border),
+        new Vector2(right, high),
+        new Vector2(border, high),
+      ]),
+    )
+    const frame = new ExtrudeGeometry(outline, { depth: 6, bevelEnabled: false }).rotateX(Math.PI / 2)
+    const { tap, labels } = startTool('length', [new Mesh(frame, new MeshBasicMaterial())])
+    tap(1, 50)
+    expect(labels()).toEqual([expected])
+  },
+)
+
 /** A door is drawn in one go: the leaf, and the way that it swings. */
 const swing = [1, 40, 2 * Math.PI * 155, 155]
 

@@ -1,5 +1,6 @@
 import { type Object3D, Vector3 } from 'three'
 import { isStraight, type MeasuredEdge } from '../base/geometry/edge_length.ts'
+import { distanceToSegment } from '../base/geometry/nearest_edge.ts'
 import type { Point3, ScreenPoint } from '../base/geometry/points.ts'
 import type { PointerRecord } from '../base/interaction/pointer_samples.ts'
 import type { App } from './app.ts'
@@ -8,6 +9,9 @@ import type { EdgePick } from './length_picks.ts'
 /** Ends of edges that are closer together can't be told apart: in pixels, and as a part of how long the edge shows. */
 const asOnePx = 12
 const asOnePart = 0.1
+
+/** An inner edge that shows so far from the outer one can be aimed at, in pixels. */
+const apartPx = 4
 
 /** What lies around two places so close together is about the same. */
 const samePlacePx = 6
@@ -42,6 +46,7 @@ export function createPanelOutlines({ selection, loading }: App) {
     return (
       ((areClose(start, innerStart) && areClose(end, innerEnd)) ||
         (areClose(start, innerEnd) && areClose(end, innerStart))) &&
+      [innerStart, innerEnd].every((point) => shownBeside(point, [start, end]) < apartPx) &&
       (object === part || selection.joinParts([object, part], panelOf).get(part)!.includes(object))
     )
   }
@@ -106,6 +111,12 @@ export function createPanelOutlines({ selection, loading }: App) {
 
   function looksLikeOne(one: Vector3, other: Vector3, edge: Ends): boolean {
     return shownBetween(one, other) <= Math.min(asOnePx, asOnePart * shownBetween(...edge))
+  }
+
+  /** From a place to an edge, in pixels. */
+  function shownBeside(point: Vector3, edge: Ends): number {
+    const [place, start, end] = [point, ...edge].map((end) => selection.projectToLayerPixels(end))
+    return place && start && end ? distanceToSegment(place, start, end) : Number.POSITIVE_INFINITY
   }
 
   /** In pixels. */
