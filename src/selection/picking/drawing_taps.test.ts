@@ -151,6 +151,16 @@ test('to no place in particular on a line a distance is never sure', () => {
   expect(tappedDistance([outline(150, 100), slanting], [-150, -100], [30, 50])[1]).toBe(true)
 })
 
+test('from the end of a line to another one a distance is unsure where a third one lies as near', () => {
+  const [upper, lower, lowest] = [
+    line([-60, 0], [0, 0]),
+    line([-60, -30], [-4, -30]),
+    line([-60, -35], [60, -35]),
+  ]
+  expect(tappedDistance([upper, lower, lowest], [-6, 1], [-14, -30])[1]).toBe(true)
+  expect(tappedDistance([upper, lowest], [-6, 1], [-14, -30])).toEqual([35, false])
+})
+
 test('a second tap on the same place is taken for the same point', () => {
   expect(tappedDistance(house, [20, -98], [22, -97])).toEqual([0, false])
 })

@@ -16,6 +16,7 @@ import {
   createTapReadings,
   doubtAbout,
   isAsLikely,
+  isFromCornerToLine,
   isInReach,
   isLooseBetween,
   missesOf,
@@ -146,8 +147,14 @@ export function createDrawingTaps(app: App, sight: Sight, snapPoints: SnapPoints
     const { start, end } = best
     const nearer = ways.filter((way) => way.miss < best.miss && isInReach(way) && !way.isLoose)
     const isInMiddle = new Set(nearer.map((way) => (way.length / best.length).toFixed(3))).size >= manyNearer
+    // People rarely measure such, or miss it by so much: whatever else lies near may be meant.
+    const isUnlikely = !isInReach(best) || (start.object !== end.object && isFromCornerToLine(best))
     const others = ways.filter(
-      (way) => way.cost < best.cost + rivalLead || isAsLikely(way, best) || way.isRightOn,
+      (way) =>
+        way.cost < best.cost + rivalLead ||
+        isAsLikely(way, best) ||
+        way.isRightOn ||
+        (isUnlikely && isInReach(way) && !way.isLoose),
     )
     keepTap(number - 1, start.worldPoint, before)
     return { point: end, last: start, doubt: doubtAbout(best, isInMiddle ? [...others, ...nearer] : others) }

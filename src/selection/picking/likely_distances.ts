@@ -1,7 +1,15 @@
 import { Vector3 } from 'three'
 import type { SnapCandidate, TapMeaning } from '../records.ts'
 import { isCorner } from './snap_points.ts'
-import { doubtAbout, doubtfulLead, isAsLikely, isInReach, mostMissPx, type Weighed } from './tap_readings.ts'
+import {
+  doubtAbout,
+  doubtfulLead,
+  isAsLikely,
+  isFromCornerToLine,
+  isInReach,
+  mostMissPx,
+  type Weighed,
+} from './tap_readings.ts'
 import type { TappedPanels } from './tapped_panels.ts'
 
 /** Between two taps on what is smaller on the screen there is rather a joint. */
@@ -33,13 +41,16 @@ const handicaps = {
  * What comes so close to the likeliest distance may be meant just as well. Who measures from one panel to another, or within one that
  * is made of parts, may mean many things.
  */
-const rivalLead = { usual: 50, unusual: 160 }
+const rivalLead = { usual: 50, unusual: 160, thickness: 200 }
 
 /** Of two fingers, in square pixels. */
 const mostMiss = 2 * mostMissPx ** 2
 
 /** An opening that shows longer or shorter by less can't be told from the panel around it: nobody aims at it. */
 const clearlyOtherPx = 6
+
+/** What lies between two panels and shows larger is no joint. */
+const widerThanJointPx = 12
 
 /** Distances that differ by more, as a part of the longer one, are of quite another size. */
 const otherSize = 0.2
@@ -105,6 +116,13 @@ export function likeliestOf(distances: readonly SortedDistance[]): LikelyDistanc
     cost: distance.cost + handicapOf(distance, joint),
   }))
   const best = judged.reduce((one, other) => (other.cost < one.cost ? other : one))
+  // The same length may have been tapped at several places: at a corner as well as along its edge.
+  const alike = judged.filter(
+    ({ length }) => Math.abs(length - best.length) <= (sameLength - 1) * best.length,
+  )
+  const isMissed = !alike.some(isInReach)
+  const isUnlikely =
+    best.kind === 'whole' ? isMissed : best.kind !== 'apart' && alike.every(isFromCornerToLine)
   const farthest = best.cost + leadOf(best, joint)
   const rivals = judged.filter(
     (other) =>
@@ -112,7 +130,8 @@ export function likeliestOf(distances: readonly SortedDistance[]): LikelyDistanc
       (other.cost < farthest ||
         isAsLikely(other, best) ||
         isOpeningBeside(other, best) ||
-        isOtherSize(other, best)),
+        isOtherSize(other, best) ||
+        (isUnlikely && isRatherMeant(other, best))),
   )
   const withNext = judged.filter(
     (other) =>
@@ -125,7 +144,11 @@ export function likeliestOf(distances: readonly SortedDistance[]): LikelyDistanc
     ...best,
     ...(best.kind === 'whole' &&
       withNext.length > 0 && { withJoint: Math.min(...withNext.map(({ length }) => length)) }),
-    doubt: doubtAbout(best, rivals),
+    // Who measures what people rarely do comes down close to it; else what was meant is not among all these.
+    doubt:
+      isMissed && best.kind !== 'whole' && !isJoint(best, joint)
+        ? Number.POSITIVE_INFINITY
+        : doubtAbout(best, rivals),
   }
 }
 
@@ -148,12 +171,22 @@ const isOtherSize = (distance: JudgedDistance, best: JudgedDistance) =>
   (distance.kind === 'whole' || distance.kind === 'inside') &&
   !distance.isLoose &&
   isInReach(distance) &&
-  (best.shown >= smallPx || best.kind === 'whole') &&
+  (best.shown >= (best.kind === 'apart' ? widerThanJointPx : smallPx) || best.kind === 'whole') &&
   Math.abs(distance.length - best.length) > otherSize * Math.max(distance.length, best.length)
+
+/** The fingers came closer to it than to a panel out of their reach, or to the way from a corner within a panel to an edge. */
+const isRatherMeant = (distance: JudgedDistance, best: JudgedDistance) =>
+  !distance.isLoose &&
+  isInReach(distance) &&
+  distance.miss < best.miss &&
+  (best.kind !== 'whole' ||
+    distance.kind === 'whole' ||
+    (distance.kind !== 'apart' && isBetweenCorners(distance)))
 
 function leadOf(distance: SortedDistance, joint: Joint): number {
   const { kind, shown, miss } = distance
-  if (shown < smallPx) return isJoint(distance, joint) ? rivalLead.usual : rivalLead.unusual
+  if (shown < smallPx && isJoint(distance, joint)) return rivalLead.usual
+  if (shown < smallPx) return kind === 'whole' ? rivalLead.thickness : rivalLead.unusual
   if (isOfOpening(kind)) return doubtfulLead
   if (kind !== 'whole' || miss > mostMiss) return rivalLead.unusual
   return rivalLead.usual * Math.max(1, clearPx / shown)

@@ -153,3 +153,14 @@ test('the width of a small block is unsure where the fingers reach a much longer
   expect(tappedDistance([...building, block], [-13, 54], [13, 54])).toEqual([14, true])
   expect(tappedDistance([...building, block], [-7, 60], [7, 60])).toEqual([14, false])
 })
+
+test('a distance that the fingers hardly reach is unsure where they came close to another one', () => {
+  const panels = [-33, 0, 33].map((x) => placed(new BoxGeometry(32, 1, 80), x))
+  expect(tappedDistance(panels, [8, -40], [-7, 42])).toEqual([86.16, true])
+  expect(tappedDistance(panels, [14, -40], [-14, 42])).toEqual([86.16, false])
+})
+
+test('from a corner within a plate to an edge a distance is unsure where two edges are nearer to the fingers', () => {
+  const stepped = shape([-60, 30], [0, 30], [0, 60], [60, 60], [60, -60], [-12, -60], [-12, -30], [-60, -30])
+  expect(tappedDistance([placed(plate(stepped), 0)], [-8, 24], [-16, -22])[1]).toBe(true)
+})

@@ -48,7 +48,12 @@ export function createSolidTaps(app: App, sight: Sight, snapPoints: SnapPoints) 
     const distance = before && likeliest(before, now, pointer)
     if (!distance) {
       keepTap(number, nearest.worldPoint, now)
-      return { point: nearest, last: null, doubt: doubtOfFirst(nearest, now) }
+      // Nothing that both fingers came near to could be compared.
+      return {
+        point: nearest,
+        last: null,
+        doubt: before ? Number.POSITIVE_INFINITY : doubtOfFirst(nearest, now),
+      }
     }
     const { start, end, withJoint, doubt } = distance
     keepTap(number - 1, start.worldPoint, before)

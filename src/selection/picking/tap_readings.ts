@@ -179,6 +179,10 @@ export const missesOf = (from: Reading, to: Reading): Omit<Weighed, 'cost' | 'le
   isInCrowd: [from, to].some((reading) => reading.isInCrowd),
 })
 
+/** From a corner square to a line or an edge. */
+export const isFromCornerToLine = ({ start, end }: { start: SnapCandidate; end: SnapCandidate }) =>
+  !start.step !== !end.step
+
 export const isInReach = ({ worstMiss }: Weighed) => worstMiss <= mostMissPx
 
 /**
