@@ -73,7 +73,7 @@ function keepMatrix(object: Object3D) {
   object.matrixAutoUpdate = false
 }
 
-/** One of each kind, two placements of a block with the same parts, and two panels side by side with their numbers. */
+/** One of each kind, a block of blocks, two placements of a block with the same parts, and two panels side by side with their numbers. */
 export function someObjects(): Object3D[] {
   const members = [polysurface(2), joinedCurve(2)]
   const placement = () =>
@@ -86,6 +86,7 @@ export function someObjects(): Object3D[] {
     [joinedCurve(18), 8, 3],
     [joinedCurve(2), 0, 3],
     [blockOf(polysurface(1), joinedCurve(2)), 4, 6],
+    [blockOf(blockOf(polysurface(2), joinedCurve(3)), blockOf(polysurface(1)), polysurface(3)), -4, 6],
     [text('A', 3), 8, 6],
     [dot('B'), 0, 9],
     [solid(), 4, 9],
