@@ -68,6 +68,8 @@ export interface FieldServices {
   noteStoredMarkups(markups: readonly Pick<MarkupRecord, 'id'>[], holder: MarkupHolder): void
   /** It does so, with this holder or any, and was not changed since. */
   isMarkupStored(markup: MarkupRecord, holder?: MarkupHolder): boolean
+  /** Of a new mark that does not stand yet. */
+  textBeingWritten(): string
   /** A markup or measurement that neither holds, or the text of one that is being written. */
   hasUnsavedMarks(): boolean
 

@@ -106,9 +106,11 @@ test('what is unsaved while the page is hidden is among the issues when the phon
   state.markupRecords = [arrow, distance] as unknown as MarkupRecord[]
   app.field.hasUnsavedNote = issues.hasUnsavedNote
   app.ui.issueNote.value = '缝隙'
+  // A call comes in while a text mark is written.
+  app.field.textBeingWritten = () => '渗'
   issues.keepUnsavedWhileHidden(true)
   const [, kept, ...others] = openFile(store).state.siteIssues
-  expect([others, kept]).toMatchObject([[], { note: '缝隙', objectName: 'GB-7' }])
+  expect([others, kept]).toMatchObject([[], { note: '缝隙\n渗', objectName: 'GB-7' }])
   expect((kept!.markups as MarkupRecord[]).map(({ id }) => id)).toEqual(['arrow', 'distance'])
 
   issues.keepUnsavedWhileHidden(false)

@@ -121,7 +121,9 @@ export function createUnsavedIssues(
     const loose = state.markupRecords.filter((markup) => !field.isMarkupStored(markup))
     const groups = groupsOfOneView(loose.filter(isFixedOnScreen))
     const inModel = loose.filter((markup) => !isFixedOnScreen(markup))
-    const note = field.hasUnsavedNote() ? ui.issueNote.value.trim() : ''
+    const note = [field.hasUnsavedNote() && ui.issueNote.value.trim(), field.textBeingWritten()]
+      .filter(Boolean)
+      .join('\n')
     if (groups.length === 0 && (inModel.length > 0 || note !== '')) groups.push([])
     const shown = groups.map((markups) => {
       const isLast = markups === groups.at(-1)

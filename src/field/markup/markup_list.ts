@@ -140,13 +140,13 @@ export function createMarkupList({ ui, session, navigation, field }: App) {
   const isMarkupStored = (markup: MarkupRecord, holder?: MarkupHolder) =>
     (holder ? [holder] : markupHolders).some((one) => storedTexts[one].has(textOf(markup)))
 
-  function hasUnsavedMarks(): boolean {
+  function textBeingWritten(): string {
     const isWriting = state.markupDialogPoint !== null && isShown(ui.markupTextDialog)
-    return (
-      (isWriting && ui.markupTextInput.value.trim() !== '') ||
-      !state.markupRecords.every((markup) => isMarkupStored(markup))
-    )
+    return isWriting ? ui.markupTextInput.value.trim() : ''
   }
+
+  const hasUnsavedMarks = () =>
+    textBeingWritten() !== '' || !state.markupRecords.every((markup) => isMarkupStored(markup))
 
   return {
     addMarkups,
@@ -159,6 +159,7 @@ export function createMarkupList({ ui, session, navigation, field }: App) {
     moveMarkupsWithView,
     noteStoredMarkups,
     isMarkupStored,
+    textBeingWritten,
     hasUnsavedMarks,
   }
 }
