@@ -10,6 +10,7 @@ import type {
   SourceObjectRecord,
 } from '../base/model/decoded_objects.ts'
 import { indexArchive } from './core/archive_index.ts'
+import { createArchiveSlicer } from './core/archive_slicer.ts'
 import { crc32 } from './core/crc32.ts'
 import { bufferSource } from './reading/byte_source.ts'
 
@@ -76,7 +77,7 @@ function everyKind() {
     for (const style of [core.LightStyle.WorldLinear, core.LightStyle.WorldPoint]) {
       const light = new core.Light()
       light.lightStyle = style
-      objects.add(light, plain)
+      objects.add(light, named)
     }
 
     const member = new core.Point([0, 0, 0])
@@ -457,6 +458,60 @@ test('an undamaged file loses nothing, lights included', async () => {
     const { decodeStats } = (await decodeFile(bytes, { slices })).document
     expect(decodeStats).toMatchObject({ isDamaged: false, lostObjects: 0, unknownObjects: 0 })
   }
+})
+
+describe('a layout that nobody knows is no damage', () => {
+  const chunk = (typecode: number) => {
+    const bytes = Buffer.concat([Buffer.alloc(12), Buffer.from('later')])
+    bytes.writeUInt32LE(typecode)
+    bytes.writeUInt32LE(5, 4)
+    return bytes
+  }
+
+  /** Puts it at the end of the table's last record, or behind that one. */
+  async function openWith(added: Buffer, tableType: number, place: 'in record' | 'behind records') {
+    const { bytes } = await everyKind()
+    const view = new DataView(bytes.buffer)
+    const table = indexArchive(bufferSource(bytes.buffer))!.tables.find((one) => one.typecode === tableType)!
+    const endMark = table.end - 12
+    let record = readChunk(view, table.dataStart, endMark)!
+    while (record.end < endMark) record = readChunk(view, record.end, endMark)!
+    const at = place === 'in record' ? record.end - 4 : endMark
+    for (const { start, dataStart, end } of place === 'in record' ? [table, record] : [table])
+      view.setUint32(start + 4, end - dataStart + added.length, true)
+    return decodeFile(Buffer.concat([bytes.subarray(0, at), added, bytes.subarray(at)]))
+  }
+
+  test.each([
+    ['a chunk without a checksum in a layer', chunk(0x20000199), 0x10000011, 'in record'],
+    ['one in a dimension style', chunk(0x20000199), 0x10000020, 'in record'],
+    [
+      'settings with several checksums of another kind',
+      Buffer.concat([chunk(0x2000f199), chunk(0x2000f299)]),
+      0x10000015,
+      'behind records',
+    ],
+  ] as const)('%s', async (_, added, table, place) => {
+    const { objects, document } = await openWith(added, table, place)
+    expect(objects).toHaveLength(10)
+    expect(document.layers).toMatchObject([{ name: '面板' }])
+    expect(document.decodeStats.isDamaged).toBe(false)
+  })
+})
+
+test('a wrong length in the user data of a material is found before the core searches all bytes for it', async () => {
+  const { bytes } = await everyKind()
+  const source = bufferSource(bytes.buffer)
+  const index = indexArchive(source)!
+  const materials = index.tables.find(({ typecode }) => typecode === 0x10000010)!
+  // The version, then the chunk that says whose it is.
+  const userData = Buffer.from(bytes).indexOf(Buffer.from([0x22, 0xf9, 0xff, 2, 0]), materials.start)
+  expect(userData).toBeGreaterThan(0)
+  expect(userData).toBeLessThan(materials.end)
+  const slicer = createArchiveSlicer(source, index)!
+  expect(slicer.repairTables(false)).toBe('sound')
+  bytes[userData + 6]! ^= 0x40
+  expect(slicer.repairTables(false)).toBe('repaired')
 })
 
 test('pictures of the same name in different folders stay apart', async () => {

@@ -1,4 +1,4 @@
-import { ARCHIVE_HEADER_LENGTH, chunkValueSize, END_OF_TABLE } from '../../base/model/archive_bytes.ts'
+import { ARCHIVE_HEADER_LENGTH, CLASS, chunkValueSize, END_OF_TABLE } from '../../base/model/archive_bytes.ts'
 import {
   type ArchiveIndex,
   type ArchivePart,
@@ -30,7 +30,10 @@ const DIMENSION_STYLE_TABLE = 0x10000020
 const COMMENT = 0x00000001
 const UNITS_RECORD = 0x20008031
 
-/** What the records of each table are; those of the settings differ. */
+/**
+ * What the records of each table are, which hold an object of a class; those of the settings differ. The core reads a table
+ * no further than to a record of another type.
+ */
 const RECORD_TYPES = new Map([
   [0x10000010, 0x20008040], // materials
   [0x10000011, 0x20008050], // layers
@@ -91,6 +94,7 @@ export interface ArchiveSlicer {
 export function createArchiveSlicer(source: ByteSource, index: ArchiveIndex): ArchiveSlicer | null {
   const { version, records } = index
   if (version < FIRST_SLICEABLE_VERSION) return null
+  const valueSize = chunkValueSize(version)
   let { tables } = index
   /** What is left of the damaged tables. */
   const remains = new Map<ArchivePart, readonly ArchivePart[]>()
@@ -114,16 +118,23 @@ export function createArchiveSlicer(source: ByteSource, index: ArchiveIndex): Ar
     tested: TestedShare,
   ): { rest: readonly ArchivePart[]; isSound: boolean } | null {
     const { typecode, start, end } = table
-    const { parts, isWhole } = findRecords(source, table, chunkValueSize(version), RECORD_TYPES.get(typecode))
     const bytes = new Uint8Array(end - start)
     source.copy(start, bytes)
     const test = createChecksumTest(bytes, tested)
-    const sound = parts.filter((record) => test(record.start - start, record.end - start))
-    const isSound = isWhole && sound.length === parts.length
-    if (typecode === SETTINGS_TABLE && !sound.some((record) => record.typecode === UNITS_RECORD)) return null
-    if (isSound || typecode === SETTINGS_TABLE || FOUND_BY_ID.has(typecode)) return { rest: sound, isSound }
+    const recordType = RECORD_TYPES.get(typecode)
+    const view = new DataView(bytes.buffer)
+    const isRecordSound = (record: ArchivePart) =>
+      test(record.start - start, record.end - start) &&
+      (record.typecode !== recordType || view.getUint32(record.dataStart - start, true) === CLASS)
+    const { parts, isWhole } = findRecords(source, table, valueSize, recordType)
+    const rest = parts.filter(isRecordSound)
+    // Damage in several places would hardly leave all lengths right: it is a layout that nobody here knows. The core has the last word.
+    const isInDoubt = tested !== 'everything' && parts.length - rest.length > 1
+    if (isWhole && (isInDoubt || rest.length === parts.length)) return { rest: parts, isSound: true }
+    if (typecode === SETTINGS_TABLE && !rest.some((record) => record.typecode === UNITS_RECORD)) return null
+    if (typecode === SETTINGS_TABLE || FOUND_BY_ID.has(typecode)) return { rest, isSound: false }
     // Objects would get the layers and colours of others.
-    return typecode === DIMENSION_STYLE_TABLE ? null : { rest: [], isSound }
+    return typecode === DIMENSION_STYLE_TABLE ? null : { rest: [], isSound: false }
   }
 
   return {
@@ -135,9 +146,12 @@ export function createArchiveSlicer(source: ByteSource, index: ArchiveIndex): Ar
       // Nobody can test what other programs put there.
       if (strictly) tables = tables.filter(({ typecode }) => typecode !== USER_TABLE)
       // A damaged mark hides a table.
-      const mayHideOne =
-        index.hasLostRecords || tables.some(({ typecode }) => !isTable(typecode) && typecode !== COMMENT)
-      if (mayHideOne && !tables.some(({ typecode }) => typecode === DIMENSION_STYLE_TABLE)) return 'unusable'
+      const hidesStyles = (part: ArchivePart) =>
+        !isTable(part.typecode) &&
+        part.typecode !== COMMENT &&
+        findRecords(source, part, valueSize, RECORD_TYPES.get(DIMENSION_STYLE_TABLE)).parts.length > 0
+      const hasStyles = tables.some(({ typecode }) => typecode === DIMENSION_STYLE_TABLE)
+      if (!hasStyles && (index.hasLostRecords || tables.some(hidesStyles))) return 'unusable'
       for (const table of tables) {
         const { typecode } = table
         if (!isTable(typecode) || typecode === OBJECT_TABLE || typecode === USER_TABLE || table.end === 0)

@@ -41,8 +41,12 @@ const RISKY_CLASSES = new Set([
   0xe550882b, // dimensions
 ])
 
-/** What other programs put there, or into the user data, need not have this layout, and the core passes over it. */
-const ATTRIBUTES_USER_DATA = 0x02000073
+/** Hold the user data of the attributes of an object and of a light. */
+const ATTRIBUTES_USER_DATA = new Set([0x02000073, 0x02000062])
+
+/** Where these are damaged, the core may search all bytes for them. */
+const USER_DATA_HEADER = 0x0002fff9
+const USER_DATA_CONTENT = 0x40008000
 
 /** The user data that holds a part of the numbers of older dimension styles. */
 const DIMENSION_STYLE_PART = 0x513fde53
@@ -95,11 +99,20 @@ export function createChecksumTest(bytes: Uint8Array, tested: TestedShare = 'ris
     const isRisky = tested !== 'risky objects' || RISKY_CLASSES.has(classOf(start))
     if (typecode === CLASS) return isObject(start, end) && (!isRisky || areSound(start, end, depth))
     if (tested === 'risky objects') return true
-    const isPassedOver = tested === 'known layouts'
-    if (typecode === ATTRIBUTES_USER_DATA) return isPassedOver || areSound(start, end, depth)
-    if (typecode !== USER_DATA) return false
-    // Its version stands in front of its chunks.
-    return (isPassedOver && classOf(start + 1) !== DIMENSION_STYLE_PART) || areSound(start + 1, end, depth)
+    if (typecode === USER_DATA) return isUserData(start, end, depth)
+    // What other programs put there need not have this layout, and the core passes over it.
+    return tested === 'known layouts' || (ATTRIBUTES_USER_DATA.has(typecode) && areSound(start, end, depth))
+  }
+
+  /** A version, then a chunk that says whose it is, then what other programs may lay out as they like. */
+  function isUserData(start: number, end: number, depth: number): boolean {
+    const header = start + 1
+    if (tested === 'everything' || classOf(header) === DIMENSION_STYLE_PART)
+      return areSound(header, end, depth)
+    if (readNumber(header) !== USER_DATA_HEADER) return true
+    const content = endOf(header, end)
+    if (content < 0 || !areSound(header, content, depth)) return false
+    return readNumber(content) !== USER_DATA_CONTENT || endOf(content, end) > 0
   }
 
   const readNumber = (position: number) => (position + 4 <= bytes.length ? view.getUint32(position, true) : 0)
