@@ -24,9 +24,11 @@ import { createChecksumTest, type TestedShare } from './checksums.ts'
  * for one of them the core would refuse them all.
  */
 
+const BITMAP_TABLE = 0x10000016
 const USER_TABLE = 0x10000017
 const SETTINGS_TABLE = 0x10000015
 const DIMENSION_STYLE_TABLE = 0x10000020
+const BLOCK_DEFINITION_TABLE = 0x10000021
 const COMMENT = 0x00000001
 const UNITS_RECORD = 0x20008031
 
@@ -38,27 +40,23 @@ const RECORD_TYPES = new Map([
   [0x10000010, 0x20008040], // materials
   [0x10000011, 0x20008050], // layers
   [LIGHT_TABLE, 0x20008060],
-  [0x10000016, 0x20008090], // bitmaps
+  [BITMAP_TABLE, 0x20008090],
   [0x10000018, 0x20008073], // groups
   [0x10000019, 0x20008074], // fonts
   [DIMENSION_STYLE_TABLE, 0x20008075],
-  [0x10000021, 0x20008076], // block definitions
+  [BLOCK_DEFINITION_TABLE, 0x20008076],
   [0x10000022, 0x20008077], // hatch patterns
   [0x10000023, 0x20008078], // linetypes
   [HISTORY_TABLE, 0x2000807b],
 ])
 
 /** The records of other tables are found by their position. */
-const FOUND_BY_ID = new Set([
-  LIGHT_TABLE,
-  0x10000021, // block definitions
-  0x10000016, // bitmaps
-])
+const FOUND_BY_ID = new Set([LIGHT_TABLE, BLOCK_DEFINITION_TABLE, BITMAP_TABLE])
 
 /** Of no use to objects, and possibly large. The core takes an archive without these tables for a damaged one. */
 const EMPTY_IN_WINDOWS = new Set([
   LIGHT_TABLE, // which the metadata document already has
-  0x10000016, // bitmaps
+  BITMAP_TABLE,
   HISTORY_TABLE,
 ])
 
