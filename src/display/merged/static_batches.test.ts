@@ -12,7 +12,7 @@ import {
   Texture,
   Vector3,
 } from 'three'
-import { expect, test } from 'vitest'
+import { expect, test, vi } from 'vitest'
 import { createRecordingApp } from '../../../tests/support/recording_app.ts'
 import { finish } from '../../base/interaction/steps.ts'
 import { dataOf } from '../../base/model/object_data.ts'
@@ -116,21 +116,65 @@ test('the scene is as before also when drawing failed', () => {
   expect(scene.children).toEqual([model])
 })
 
-test('what could not be merged ahead of the first frame, as the memory was too small, is not missing in it', () => {
-  const { second, dimension, drawn, batches } = openModel()
-  const normals = second.geometry.getAttribute('normal')
-  const { array } = normals
-  Object.defineProperty(normals, 'array', {
+/** Merging it fails so many times, as when there is no room for it. Answers what ends that. */
+function failToMerge({ geometry }: Mesh, times: number) {
+  const index = geometry.index!
+  const { array } = index
+  Object.defineProperty(index, 'array', {
     configurable: true,
     get() {
-      throw new RangeError('no memory')
+      if (times-- > 0) throw new RangeError('no memory')
+      return array
     },
   })
+  return () => {
+    times = 0
+  }
+}
+
+test('what could not be merged ahead of the first frame, as the memory was too small, is not missing in it', () => {
+  const { second, dimension, drawn, batches } = openModel()
+  failToMerge(second, 1)
   expect(() => finish(batches.mergeAhead(() => {}))).toThrow('no memory')
-  Object.defineProperty(normals, 'array', { value: array })
   const merged = drawn().filter((piece) => piece !== dimension) as Mesh[]
   expect(merged.map(({ geometry }) => geometry.getAttribute('position').count)).toEqual([3 * 24, 4])
 })
+
+test.each(['selected', 'replaced', 'dragged', 'changed'])(
+  'when the memory is too small to merge what was %s, all is merged anew, or else the objects themselves are drawn',
+  (change) => {
+    const { app, scene, model, first, second, inBlock, label, dimension, drawn } = openModel()
+    label.removeFromParent()
+    const reported = vi.spyOn(console, 'error').mockImplementation(() => {})
+    const { restyle, replace, objectsDragged, modelChanged } = createRedraw(app)
+    const countDrawn = () =>
+      (drawn() as Mesh[])
+        .filter((piece) => piece !== dimension)
+        .reduce((sum, { geometry }) => sum + geometry.getAttribute('position').count, 0)
+    const all = countDrawn()
+
+    const drawAfterFailing = (times: number) => {
+      // Nothing that was merged before can be taken for it.
+      first.geometry = first.geometry.clone()
+      const makeRoom = failToMerge(first, times)
+      if (change === 'selected') restyle([first], modelChanged)
+      if (change === 'replaced') replace([first], () => {})
+      if (change === 'dragged') objectsDragged([first], new Matrix4())
+      if (change === 'changed') modelChanged()
+      expect(countDrawn()).toBe(all)
+      return makeRoom
+    }
+    drawAfterFailing(1)
+    const makeRoom = drawAfterFailing(Infinity)
+    expect(drawn()).toEqual([first, second, inBlock, dimension])
+    expect(scene.children).toEqual([model])
+    makeRoom()
+    expect(countDrawn()).toBe(all)
+    expect(drawn()).toHaveLength(2)
+    expect(reported).toHaveBeenCalledTimes(4)
+    reported.mockRestore()
+  },
+)
 
 test('a change shows in the next frame', () => {
   const { app, first, inBlock, drawn, label, dimension } = openModel()

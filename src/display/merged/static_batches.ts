@@ -70,18 +70,10 @@ export function createStaticBatches(
   let ahead: { merging: Generator<void, void>; model: Object3D; revision: number } | null = null
 
   function drawWithBatches(draw: () => void) {
-    finishAhead()
-    const model = session.loading.currentModel
-    if (model !== preparedModel) disposeStaticBatches()
-    if (!model) return draw()
-    if (state.renderRevision !== preparedRevision) {
-      if (!followChanges()) finish(prepare(model))
-    } else if (followedStep !== state.dragStep) followDraggedObjects()
-    if (state.renderRevision !== preparedRevision || state.labelStep !== preparedLabelStep) placeTexts()
-    preparedModel = model
-    preparedRevision = state.renderRevision
-    preparedLabelStep = state.labelStep
-    followedStep = state.dragStep
+    const wasMerged = preparedModel !== null
+    // What was merged before takes memory, too: without it there may be room.
+    const isMerged = tryToMerge() || (wasMerged && tryToMerge())
+    if (!isMerged) return draw()
 
     session.shell.scene.add(merged)
     const whole: Object3D[][] = []
@@ -96,6 +88,33 @@ export function createStaticBatches(
       for (const parent of trimmed.keys()) parent.children = whole[at++]!
       merged.removeFromParent()
     }
+  }
+
+  /** Brings what was merged up to date; false when there is nothing to be drawn instead of the objects themselves. */
+  function tryToMerge(): boolean {
+    try {
+      finishAhead()
+      const model = session.loading.currentModel
+      if (model !== preparedModel) disposeStaticBatches()
+      if (!model) return false
+      mergeChanges(model)
+      return true
+    } catch (error) {
+      console.error('[Tavik display] objects could not be merged', error)
+      disposeStaticBatches()
+      return false
+    }
+  }
+
+  function mergeChanges(model: Object3D) {
+    if (state.renderRevision !== preparedRevision) {
+      if (!followChanges()) finish(mergeAnew(model))
+    } else if (followedStep !== state.dragStep) followDraggedObjects()
+    if (state.renderRevision !== preparedRevision || state.labelStep !== preparedLabelStep) placeTexts()
+    preparedModel = model
+    preparedRevision = state.renderRevision
+    preparedLabelStep = state.labelStep
+    followedStep = state.dragStep
   }
 
   /**

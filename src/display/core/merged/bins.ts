@@ -34,6 +34,7 @@ export interface Bins<Item> {
   isChanged(bin: Bin<Item>): boolean
   /** The bins that changed since the last call, without gaps. Those that are empty are forgotten with it. */
   takeChanged(): Bin<Item>[]
+  clear(): void
 }
 
 /** Bins that hold less than one in so many of what they may hold are small. */
@@ -123,6 +124,10 @@ export function createBins<Item extends BinItem<Item>>(
         if (bin.count === 0) keepOnly(bin.key, ({ count }) => count > 0)
       }
       return result
+    },
+    clear() {
+      binsByKey.clear()
+      changed.clear()
     },
   }
 }

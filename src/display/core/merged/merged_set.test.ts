@@ -471,6 +471,20 @@ describe('a set of merged objects', () => {
     expect(built.size).toBe(0)
     expect(set.group.children).toEqual([])
   })
+
+  test('leaves nothing behind where there was no room to merge', () => {
+    const set = newSet()
+    const panels = [panel(0), panel(2, new MeshStandardMaterial())] as const
+    round(set, panels)
+    panels[0].geometry = new BoxGeometry()
+    Object.defineProperty(panels[0].geometry.index, 'array', { value: null })
+    panels[1].material = paint
+    expect(() => round(set, panels)).toThrow()
+    set.dispose()
+    expect(set.group.children).toEqual([])
+    expect(round(set, panels.slice(1))).toHaveLength(1)
+  })
+
   test('lets go of the model when it is disposed', async () => {
     const set = newSet()
     const drawOnce = () => {

@@ -426,17 +426,17 @@ export function createMergedSet<Source extends Object3D, Traits extends MergeTra
     pieces.delete(bin)
   }
 
+  /** Also where merging broke off: some bins may have no merged object, and some merged objects no entries any more. */
   function dispose() {
-    entries.forEach((entry) => {
-      bins.take(entry)
-    })
     entries.clear()
+    bins.clear()
     last = null
+    takenBack = null
     lastCopied = null
     followed.clear()
     moves.clear()
     materialChanges.clear()
-    for (const bin of bins.takeChanged()) removeDrawable(bin)
+    for (const bin of pieces.keys()) removeDrawable(bin)
   }
 
   return {
