@@ -127,15 +127,34 @@ function searchRow(
   for (let position = start; position + header.length <= limit; ) {
     source.copy(position, header)
     const typecode = view.getUint32(0, true)
-    if (typecode === endMark) break
-    const end = readChunk(view, position, limit, valueSize, position)?.end ?? limit
+    const chunk = readFilledChunk(view, position, limit, valueSize)
+    if (chunk?.typecode === endMark) break
+    const end = chunk?.end ?? limit
     const leadsOn = isPart(end) || readTypecode(source, end) === endMark
     const next = leadsOn ? end : search(source, position + 4, limit, isPart)
-    if (isPart(position))
-      parts.push({ typecode, start: position, dataStart: position + header.length, end: next })
+    if (isPart(position)) {
+      // The length of a table can be written anew, that of a record hardly; what follows it may be a hole of any size.
+      const partEnd = isTable(typecode) ? next : Math.min(end, next)
+      parts.push({ typecode, start: position, dataStart: position + header.length, end: partEnd })
+    }
     position = next
   }
   return parts
+}
+
+/**
+ * The chunk whose header is given; null also where bytes never came. A file that is filled in pieces has zeros there, or ones,
+ * and millions of them would look like short chunks.
+ */
+function readFilledChunk(
+  header: DataView,
+  position: number,
+  limit: number,
+  valueSize: ChunkValueSize,
+): ArchiveChunk | null {
+  const chunk = readChunk(header, position, limit, valueSize, position)
+  const isBlank = chunk?.typecode === 0 || (chunk?.typecode === END_OF_TABLE && chunk.value === -1)
+  return isBlank ? null : chunk
 }
 
 function readTypecode(source: ByteSource, position: number): number {
@@ -205,7 +224,7 @@ export function walkChunks(
   const view = new DataView(header.buffer)
   for (let position = start; position + header.length <= limit; ) {
     source.copy(position, header)
-    const chunk = readChunk(view, position, limit, valueSize, position)
+    const chunk = readFilledChunk(view, position, limit, valueSize)
     if (!chunk) return false
     visit(chunk)
     if (chunk.typecode === lastTypecode) return true
