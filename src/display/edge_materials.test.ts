@@ -18,3 +18,27 @@ test.each([
   const { uniforms } = createEdgeMaterials(app, { drawnMode: () => displayMode }).edgeMaterialFor(new Mesh())
   expect(`#${uniforms.color.value.getHexString()}`).toBe(edgeColor)
 })
+
+const red = { r: 200, g: 30, b: 30, a: 255 }
+const fileRed = { attributes: { drawColor: red, colorSource: { value: 1 } } }
+
+test.each([
+  ['the colour that the user gave it', 'wireframe', { tavikObjectColorOverride: '#c81e1e' }, '#c81e1e'],
+  ['its own colour in the file', 'wireframe', fileRed, '#c81e1e'],
+  ['that of its layer', 'wireframe', { attributes: { drawColor: red } }, '#0000c8'],
+  // There its surface shows it, and the lines its shape.
+  ['the colour that the user gave it', 'shaded', { tavikObjectColorOverride: '#c81e1e' }, '#0000c8'],
+] as const)('an object that wears %s, %s: its edges', (_, displayMode, data, edgeColor) => {
+  const { app } = createRecordingApp()
+  app.loading.layerIndexOf = () => 0
+  app.loading.modelLayers = () => [{ color: { r: 0, g: 0, b: 200 } }] as never
+  const edges = createEdgeMaterials(app, { drawnMode: () => displayMode })
+  const mesh = Object.assign(new Mesh(), { userData: data })
+  const colorOf = () => `#${edges.edgeMaterialFor(mesh).uniforms.color.value.getHexString()}`
+  expect(colorOf()).toBe(edgeColor)
+  // Surfaces show the new colour of a layer over that of the file, too.
+  app.session.loading.layerSessionColors.set(0, '#00c800')
+  edges.forgetColors()
+  const isChosen = 'tavikObjectColorOverride' in data && displayMode === 'wireframe'
+  expect(colorOf()).toBe(isChosen ? edgeColor : '#00c800')
+})

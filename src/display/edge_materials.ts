@@ -1,5 +1,7 @@
 import { Color, type Mesh } from 'three'
-import { colorRecordToHex, toHexColor } from '../base/view/colors.ts'
+import { resolveColorSource } from '../base/model/color_sources.ts'
+import { dataOf } from '../base/model/object_data.ts'
+import { colorRecordToHex, isSixDigitColor, toHexColor } from '../base/view/colors.ts'
 import { blackOrWhiteOn, contrastBetween, lineColorOn } from '../base/view/contrast.ts'
 import { clampEdgeWidth, defaultDisplaySettings, effectiveEdgeColor } from '../base/view/settings_record.ts'
 import type { App } from './app.ts'
@@ -22,7 +24,8 @@ const white = new Color(0xffffff)
 /** To white; with less, lines leave of an object in their own colour no more than its silhouette. */
 const leastEdgeContrast = 1.25
 
-interface LayerEdgeColors {
+/** How lines show the colour of an object or layer. */
+interface LineColors {
   /** In views that draw no surfaces. */
   readonly alone: string
   readonly onSurfaces: string
@@ -33,8 +36,9 @@ export function createEdgeMaterials({ session, loading }: App, { drawnMode }: Pi
   const settings = () => session.shell.displaySettings
   const plainMaterials = materialsOfStates()
   const selectedMaterials = materialsOfStates()
-  /** Holds until the next refresh of the edges, for which every object asks. */
-  const layerColors = new Map<number, LayerEdgeColors>()
+  // These hold until the next refresh of the edges, for which every object asks.
+  const layerColors = new Map<number, string>()
+  const shownColors = new Map<string, LineColors>()
 
   function edgeMaterialFor(mesh: Mesh, { selected = false, ghosted = false } = {}): EdgeLineMaterial {
     const color = selected ? 'selected' : edgeColorOf(mesh)
@@ -59,20 +63,32 @@ export function createEdgeMaterials({ session, loading }: App, { drawnMode }: Pi
 
   function edgeColorOf(mesh: Mesh): string {
     if (!settings().modelEdgeFollowLayerColor) return effectiveEdgeColor(settings())
-    const layerIndex = loading.layerIndexOf(mesh)
-    const { alone, onSurfaces } = entryOf(layerColors, layerIndex, () => {
-      const fileColor = colorRecordToHex(loading.modelLayers()[layerIndex]?.color, fallbackLayerColor)
-      const own = toHexColor(
-        session.loading.layerSessionColors.get(layerIndex) ?? fileColor,
-        fallbackLayerColor,
-      )
+    const isAlone = drawnMode() === 'wireframe'
+    const own = (isAlone && ownColorOf(mesh)) || layerColorOf(loading.layerIndexOf(mesh))
+    const { alone, onSurfaces } = entryOf(shownColors, own, () => {
       const isPale = contrastBetween(new Color(own), white) < leastEdgeContrast
       return {
         alone: lineColorOn(settings().backgroundColor, own),
         onSurfaces: isPale ? effectiveEdgeColor(settings()) : own,
       }
     })
-    return drawnMode() === 'wireframe' ? alone : onSurfaces
+    return isAlone ? alone : onSurfaces
+  }
+
+  const layerColorOf = (layerIndex: number) =>
+    entryOf(layerColors, layerIndex, () => {
+      const fileColor = colorRecordToHex(loading.modelLayers()[layerIndex]?.color, fallbackLayerColor)
+      return toHexColor(session.loading.layerSessionColors.get(layerIndex) ?? fileColor, fallbackLayerColor)
+    })
+
+  /** That the user gave the object; else the file's, unless the user gave its layer another one. */
+  function ownColorOf(mesh: Mesh): string | null {
+    const { tavikObjectColorOverride: chosen, attributes } = dataOf(mesh)
+    if (isSixDigitColor(chosen)) return chosen
+    const isOfFile =
+      resolveColorSource(attributes) === 'object' &&
+      !session.loading.layerSessionColors.has(loading.layerIndexOf(mesh))
+    return isOfFile ? colorRecordToHex(attributes?.drawColor, null) : null
   }
 
   /** Half of the width is the rims on both sides: a façade often has the selection colour, but never light and dark in one line. */
@@ -106,7 +122,10 @@ export function createEdgeMaterials({ session, loading }: App, { drawnMode }: Pi
 
   return {
     edgeMaterialFor,
-    forgetLayerColors: () => layerColors.clear(),
+    forgetColors() {
+      layerColors.clear()
+      shownColors.clear()
+    },
     restyleEdgeMaterials,
     disposeEdgeMaterials,
   }

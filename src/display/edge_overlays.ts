@@ -2,6 +2,7 @@ import type { BufferGeometry, Mesh } from 'three'
 import type { EdgeLines } from '../base/geometry/feature_edges.ts'
 import { type GeometryVersion, isCurrentVersion, versionOf } from '../base/geometry/geometry_version.ts'
 import type { InheritedFacts } from '../base/model/ancestor_cache.ts'
+import { dataOf, type ObjectAttributes } from '../base/model/object_data.ts'
 import { oncePerPass } from '../base/model/once_per_pass.ts'
 import type { App } from './app.ts'
 import type { EdgeLineMaterial } from './core/edge_line_material.ts'
@@ -34,15 +35,17 @@ interface EdgeTraits extends MergeTraits {
   readonly styleRevision: number
   readonly isSelected: boolean
   readonly isCut: boolean
-  /** Of the last object that had them: the same answer within one pass. */
+  /** Of the last object that had them: the same answers within one pass. */
   inherited: InheritedFacts
+  attributes: ObjectAttributes | undefined
+  ownColor: string | undefined
 }
 
 /** Decides which objects show their edges, and how. */
 export function createEdgeOverlays(
   { session, loading, display }: App,
   { edgeLinesOf, takeLines, makeInTurn, findSelectedEdges, hasEdges }: EdgeLineStore,
-  { edgeMaterialFor, forgetLayerColors, restyleEdgeMaterials, disposeEdgeMaterials }: EdgeMaterials,
+  { edgeMaterialFor, forgetColors, restyleEdgeMaterials, disposeEdgeMaterials }: EdgeMaterials,
   { analysedEdges, refreshAnalysisColor }: AnalysedEdges,
   { drawnMode }: ViewModes,
 ) {
@@ -92,9 +95,16 @@ export function createEdgeOverlays(
     const isSelected = isSelectedMember(mesh)
     if (former && isInState(former, mesh, isSelected)) return former
     const inherited = loading.inheritedFactsOf(mesh)
+    const { attributes, tavikObjectColorOverride: ownColor } = dataOf(mesh)
     const last = lastTraits.get(mesh.geometry)
     // On the same layers in the same state it has the same lines, in the same material.
-    if (last?.inherited === inherited && isInState(last, mesh, isSelected)) return last
+    if (
+      last?.inherited === inherited &&
+      last.attributes === attributes &&
+      last.ownColor === ownColor &&
+      isInState(last, mesh, isSelected)
+    )
+      return last
     const ghosted = !isSelected && session.loading.isolationMode === 'ghost'
     if (!isSelected && (ghosted ? !isWireframe() : !showsModelEdges())) return null
     const lines = edgeLinesOf(mesh)
@@ -110,8 +120,7 @@ export function createEdgeOverlays(
       last.content === lines &&
       isInState(last, mesh, isSelected)
     ) {
-      last.inherited = inherited
-      return last
+      return Object.assign(last, { inherited, attributes, ownColor })
     }
     const traits: EdgeTraits = {
       // Each of the fine ones is left out or drawn by itself.
@@ -126,6 +135,8 @@ export function createEdgeOverlays(
       isSelected,
       isCut: isCut(mesh),
       inherited,
+      attributes,
+      ownColor,
     }
     if (!fineOutline) lastTraits.set(mesh.geometry, traits)
     return traits
@@ -139,7 +150,7 @@ export function createEdgeOverlays(
   } = {}) => {
     if (restyle) {
       styleRevision++
-      forgetLayerColors()
+      forgetColors()
       restyleEdgeMaterials()
     }
     findSelectedEdges()
