@@ -1,4 +1,5 @@
 import { findHeldModels } from './closed_model.ts'
+import { compare } from './compare.ts'
 import { measureFacade } from './facade.ts'
 import { measureFreeTaps } from './free_taps.ts'
 import { measureGrowth } from './growth.ts'
@@ -14,7 +15,7 @@ import { measureUnits } from './units.ts'
 
 /**
  * Every measurement by name; `npm run bench -- facade` runs only those named. Some can be told to do a part of their work, as in
- * `npm run bench -- measuring:plan`.
+ * `npm run bench -- measuring:plan`. `npm run bench -- compare COMMIT` runs some beside an earlier build.
  */
 const MEASUREMENTS: Record<string, (part: string) => Promise<Record<string, string>>> = {
   startup: measureStartup,
@@ -33,6 +34,7 @@ const MEASUREMENTS: Record<string, (part: string) => Promise<Record<string, stri
 }
 
 export async function main(names: readonly string[]) {
+  if (names[0] === 'compare') return compare(names.slice(1))
   for (const named of names.length > 0 ? names : Object.keys(MEASUREMENTS)) {
     const [name, part = ''] = named.split(':') as [string, string?]
     const measure = MEASUREMENTS[name]

@@ -55,14 +55,16 @@ async function heapBytes(page: Page): Promise<number> {
   return usedSize
 }
 
-async function measureOne(phone: Phone, layers: number): Promise<string[]> {
+async function measureOne(phone: Phone, layers: number): Promise<Record<string, string>> {
   const { path } = await unitFacadeFile({ units, layers })
   const viewer = await phone.openViewer()
   const session = await viewer.page.context().newCDPSession(viewer.page)
   await session.send('Emulation.setCPUThrottlingRate', { rate: slowness })
-  const figures = [ms(await longestTaskOf(viewer.page, () => viewer.openModel(path)))]
-  figures.push(`${((await heapBytes(viewer.page)) / 1048576).toFixed(0)} MiB`)
-  for (const [, act] of actions) {
+  const figures: Record<string, string> = {
+    opening: ms(await longestTaskOf(viewer.page, () => viewer.openModel(path))),
+    'heap of the open model': `${((await heapBytes(viewer.page)) / 1048576).toFixed(0)} MiB`,
+  }
+  for (const [name, act] of actions) {
     let shownAfter = 0
     const longest = await longestTaskOf(viewer.page, async () => {
       const started = Date.now()
@@ -70,7 +72,8 @@ async function measureOne(phone: Phone, layers: number): Promise<string[]> {
       await nextFrame(viewer.page)
       shownAfter = Date.now() - started
     })
-    figures.push(`${ms(longest)} (shown after ${ms(shownAfter)})`)
+    figures[name] = ms(longest)
+    figures[`${name}, until it shows`] = ms(shownAfter)
   }
   await viewer.close()
   return figures
@@ -83,13 +86,11 @@ async function measureOne(phone: Phone, layers: number): Promise<string[]> {
 export async function measureUnits(): Promise<Record<string, string>> {
   const phone = await startPhone()
   try {
-    const runs: string[][] = []
-    for (const layers of layerCounts) runs.push(await measureOne(phone, layers))
-    const titles = ['opening', 'heap of the open model', ...actions.map(([name]) => name)]
-    return {
-      [`longest task with ${units} units`]: layerCounts.map((layers) => `${layers} layers`).join(', '),
-      ...Object.fromEntries(titles.map((title, at) => [title, runs.map((run) => run[at]).join(', ')])),
-    }
+    const figures: Record<string, string> = {}
+    for (const layers of layerCounts)
+      for (const [title, figure] of Object.entries(await measureOne(phone, layers)))
+        figures[`${layers} layers: ${title}`] = figure
+    return figures
   } finally {
     await phone.close()
   }
