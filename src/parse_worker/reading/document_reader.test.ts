@@ -31,16 +31,22 @@ const noMemory = () => {
   throw new Error('null function or function signature mismatch')
 }
 
+/** The first half of a download that is filled from both ends. */
+function halfFilled(): ArrayBuffer {
+  const buffer = archive()
+  new Uint8Array(buffer).fill(0, 40, LARGE / 2)
+  return buffer
+}
+
 test.each([
-  ['a large complete archive', archive, noDocument, 'RhinoWasmMemoryAllocationError'],
-  ['a large complete archive, by an error of the core', archive, noMemory, 'RhinoWasmMemoryAllocationError'],
-  ['a large archive without its end', () => archive({ end: false }), noDocument, 'Rhino3dmDocumentOpenError'],
-  ['a small complete archive', () => archive({ size: 1000 }), noDocument, 'Rhino3dmDocumentOpenError'],
-])('%s that cannot be opened', (_, make, fromByteArray, name) => {
+  ['a large complete archive', archive, noDocument, '内存分配失败'],
+  ['a large complete archive, by an error of the core', archive, noMemory, '内存分配失败'],
+  ['a large archive without its end', () => archive({ end: false }), noDocument, '文件已损坏或不完整'],
+  ['a large archive with a hole', halfFilled, noDocument, '文件已损坏或不完整'],
+  ['a small complete archive', () => archive({ size: 1000 }), noDocument, '文件已损坏或不完整'],
+])('%s that cannot be opened', (_, make, fromByteArray, text) => {
   const buffer = make()
-  expect(() => readRhinoDocument(coreThatOpens(fromByteArray), { buffer })).toThrow(
-    expect.objectContaining({ name }),
-  )
+  expect(() => readRhinoDocument(coreThatOpens(fromByteArray), { buffer })).toThrow(text)
 })
 
 test.each<[string, number, number]>([

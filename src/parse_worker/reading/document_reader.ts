@@ -50,10 +50,9 @@ export function readRhinoDocument(core: ReadingCore, source: DocumentSource): Op
   const bytes = 'buffer' in source ? bufferSource(source.buffer) : blobSource(source.blob)
   const index = indexArchive(bytes)
   const slicer = index && createArchiveSlicer(bytes, index)
-  const isLarge = bytes.size >= MEMORY_MATTERS_FROM_BYTES
-  // The page then tries again with the file.
-  const mayLackMemory = 'buffer' in source && index && !index.hasLostRecords
-  const refusal = !isLarge ? 'damaged' : mayLackMemory ? 'memory short' : 'too large'
+  const mayLackMemory = bytes.size >= MEMORY_MATTERS_FROM_BYTES && index && !index.hasLostRecords
+  // With memory short, the page tries again with the file.
+  const refusal = !mayLackMemory ? 'damaged' : 'buffer' in source ? 'memory short' : 'too large'
   if (!slicer) {
     const whole = 'buffer' in source ? new Uint8Array(source.buffer) : new Uint8Array(bytes.size)
     if ('blob' in source) bytes.copy(0, whole)
@@ -92,7 +91,7 @@ function openWhole(core: ReadingCore, archive: Uint8Array, refusal: Refusal): Op
   // Else the core would search all bytes for what it misses: for minutes, and in vain.
   const opened = hasSoundTables(bytesSource(archive)) ? openArchive(core, archive, refusal) : null
   if (opened) return opened
-  throw refusalError(refusal === 'memory short' || readArchiveVersion(archive) ? refusal : 'no model')
+  throw refusalError(readArchiveVersion(archive) ? refusal : 'no model')
 }
 
 /** Null when the core can't. `recordCount`: of one that was cut from another by somebody who counted its objects. */
