@@ -90,6 +90,7 @@ export function createOpenFlow(app: App, parts: OpenFlowParts) {
     }
     if (state.activeModelLoad) {
       shell.showToast('已有模型正在读取或解析，请等待完成后再打开其他文件')
+      source.discard?.()
       return false
     }
     // A view that was lost a moment ago mostly comes back while the file is read.
@@ -105,6 +106,8 @@ export function createOpenFlow(app: App, parts: OpenFlowParts) {
       source.discard?.()
       return false
     }
+    // Another file was picked while the question stood.
+    if (state.activeModelLoad) return openModel(source)
     session.shell.runningTool?.interrupt?.()
 
     const startedAt = performance.now()

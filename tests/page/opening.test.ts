@@ -106,6 +106,30 @@ test('a recent file that comes late asks before it replaces what was opened sinc
   await close()
 })
 
+test('a file that is picked while another one waits for an answer loads alone', async () => {
+  const { page, receive, fileCalls, toastText, openModel, chooseFile, close } = await openWithHost()
+  await setHostAnswer(page, 'openRecentFile', accepted)
+  const items = [{ id: 'recent-甲.3dm', name: '甲.3dm', size: 1, lastOpenedAt: 1 }]
+  await setHostAnswer(page, 'listRecentFilesJson', { answer: JSON.stringify({ ok: true, items }) })
+  await page.tap('#openButton')
+  await page.locator('.recent-item').tap()
+  await toastText('正在重新打开最近模型')
+  await openModel({ name: '乙.3dm', bytes })
+  await receive('甲.3dm')
+  const confirm = page.locator('.button[data-answer="yes"]:enabled')
+  await confirm.waitFor()
+
+  // The system's picker lay over the question.
+  await chooseFile({ name: '丙.3dm', bytes })
+  await page.locator('#loading:not(.hidden)').waitFor()
+  await confirm.evaluate((button: HTMLElement) => button.click())
+  await toastText('已有模型正在读取或解析')
+  await expect.poll(() => page.textContent('#fileName')).toBe('丙.3dm')
+  await page.locator('#loading.hidden').waitFor({ state: 'attached' })
+  expect(await fileCalls()).toEqual(['discard recent-甲.3dm'])
+  await close()
+})
+
 test('recent files that were cleared are offered nowhere', async () => {
   const items = [{ id: 'recent-file-of-the-tower', name: '塔楼.3dm', size: 1, lastOpenedAt: 1 }]
   const { page, toastText, close } = await phone.openViewer({
