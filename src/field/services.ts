@@ -232,6 +232,8 @@ export interface FieldServices {
    * back where it points at it.
    */
   followSelection(): void
+  /** With each frame: marks on the screen leave with the view that they were drawn in, and come back with it. */
+  followView(): void
   /** Before one of the four views takes the place of the single one: what was drawn over that goes, and waits in the list. */
   putAsideSingleView(): void
   /** Brings deleted markups back, and if need be shows the component and the view that they belong to. */

@@ -11,6 +11,8 @@ export function createFrameLoop({ ui, session, shell, loading, display, navigati
     if (session.edit.transformGizmoEnabled) edit.syncScaleHandleBounds()
     if (session.navigation.quadViewActive) navigation.runQuadFrame(time)
     else runSingleViewFrame(time)
+    // Whatever moved the view.
+    field.followView()
   }
 
   function runAnimationFrame(time: number) {

@@ -68,8 +68,12 @@ test('in the four views, too; what was drawn with nothing selected belongs to th
   await page.tap('#quadViewButton')
   const { x, y } = (await page.locator('[data-quad-input="front"]').boundingBox())!
   await drawArrow(viewer, { x: x + 20, y: y + 250 }, { x: x + 70, y: y + 300 })
-  for (const name of ['GB-6', 'GB-7']) {
-    await find(viewer, name)
+  for (const [name, across] of [
+    ['GB-6', 82],
+    ['GB-7', 120],
+  ] as const) {
+    await viewer.tap({ x: x + across, y: y + 235 })
+    await expect.poll(() => page.textContent('#objectInfoTitle')).toBe(name)
     expect(await arrows(viewer)).toBe(1)
   }
   await page.tap('#fieldButton')
@@ -82,10 +86,6 @@ test('in the four views, too; what was drawn with nothing selected belongs to th
   await page.tap('#quadViewButton')
   await find(viewer, 'GB-8')
   expect(await arrows(viewer)).toBe(0)
-  // Its view shows that panel again as it did then.
-  await find(viewer, 'GB-7')
-  expect(await arrows(viewer)).toBe(1)
-  await find(viewer, 'GB-8')
   await page.tap('#fieldButton')
   await page.locator('.issue-item').getByText('查看').tap()
   await viewer.toastText('已恢复该现场问题')

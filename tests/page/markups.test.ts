@@ -73,7 +73,7 @@ test('an arrow is drawn with one stroke, moved by its line, turned by its end an
   await viewer.close()
 })
 
-test('a text on the model stays on its point while the view turns; one on the screen stays where it is', async () => {
+test('a text on the model stays on its point while the view moves; one on the screen leaves with its view, and comes back with it', async () => {
   const viewer = await openFacade()
   await startTool(viewer, 'text', 'Model')
   await viewer.tap(beside)
@@ -96,18 +96,23 @@ test('a text on the model stays on its point while the view turns; one on the sc
   expect(before.screen.x + before.screen.width / 2).toBeLessThan(412)
   const dot = await boxOf(viewer, text, '左边这块要换')
   expect(dot.x - dot.width / 2).toBeGreaterThan(0)
-  await viewer.drag([{ from: { x: 160, y: 700 }, to: { x: 60, y: 700 } }])
-  await expect.poll(async () => Math.abs((await places()).model.x - before.model.x)).toBeGreaterThan(10)
-  expect((await places()).screen).toEqual(before.screen)
 
   // Two fingers move the view, also where one of them lies on a mark.
-  const { model, screen } = await places()
+  const { model, screen } = before
   await viewer.drag([
     { from: screen, to: { x: screen.x - 30, y: screen.y - 100 } },
     { from: { x: 100, y: 700 }, to: { x: 70, y: 600 } },
   ])
-  await expect.poll(async () => model.y - (await places()).model.y).toBeGreaterThan(40)
-  expect((await places()).screen).toEqual(before.screen)
+  await expect.poll(async () => model.y - (await boxOf(viewer, text, '缺螺钉')).y).toBeGreaterThan(40)
+  await viewer.toastText('标记随原视角收起')
+  expect(await viewer.page.locator(`${text}:not(.markup-text-hit)`).allTextContents()).toEqual(['缺螺钉'])
+
+  await viewer.page.tap('#fieldButton')
+  await viewer.page.locator('.issue-item', { hasText: '未保存' }).getByText('查看').tap()
+  await viewer.toastText('已恢复该现场问题')
+  const after = await places()
+  expect(after.screen).toEqual(screen)
+  expect(after.model.y).toBeCloseTo(model.y, 0)
   expect(viewer.problems).toEqual([])
   await viewer.close()
 })

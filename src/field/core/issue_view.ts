@@ -1,10 +1,9 @@
+import { Vector3 } from 'three'
 import { heightAfterReshape } from '../../base/view/camera_math.ts'
 import type { MarkedView } from '../../base/view/named_view_record.ts'
 
-type Triple = readonly [number, number, number]
-
 /** A share of the picture that nobody sees a mark move by. */
-const unseen = 0.01
+const unseen = 0.005
 
 /** The view after the screen got another shape, when nobody moved it. */
 export function reshapeView(view: MarkedView, aspect: number): MarkedView {
@@ -28,17 +27,30 @@ function withShape(view: MarkedView, aspect: number, growth: number): MarkedView
   return { ...view, aspect, position: [x!, y!, z!] }
 }
 
-/** Whether a mark on the screen points at the same in both. */
+/**
+ * Whether a mark on the screen points at the same in both, when they have the same shape. How far back a parallel camera stands, and
+ * how far ahead the point lies that another one turns about, makes no difference.
+ */
 export function isSameView(one: MarkedView, other: MarkedView): boolean {
-  const { position, target, up, fov, view, orthographicVisibleHeight: height } = one
-  const size = height ?? distance(position, target)
+  const [sight, otherSight] = [sightOf(one), sightOf(other)]
   return (
-    view === other.view &&
-    fov === other.fov &&
-    distance(up, other.up) < unseen &&
-    distance(position, other.position) + distance(target, other.target) < unseen * size &&
-    Math.abs((height ?? 0) - (other.orthographicVisibleHeight ?? 0)) < unseen * size
+    one.projection === other.projection &&
+    Math.abs(sight.breadth - otherSight.breadth) < unseen * sight.breadth &&
+    sight.up.distanceTo(otherSight.up) < unseen &&
+    sight.way.distanceTo(otherSight.way) + sight.place.distanceTo(otherSight.place) / sight.reach < unseen
   )
 }
 
-const distance = (one: Triple, other: Triple) => Math.hypot(...one.map((place, axis) => place - other[axis]!))
+function sightOf({ position, target, up, fov, orthographicVisibleHeight: height }: MarkedView) {
+  const place = new Vector3(...position)
+  const way = new Vector3(...target).sub(place)
+  const reach = height ?? way.length()
+  way.normalize()
+  return {
+    way,
+    up: new Vector3(...up).projectOnPlane(way).normalize(),
+    place: height === null ? place : place.projectOnPlane(way),
+    breadth: height ?? fov,
+    reach,
+  }
+}

@@ -1,18 +1,22 @@
 import { Box3, BoxGeometry, Group, Mesh } from 'three'
-import { expect, test, vi } from 'vitest'
+import { afterEach, expect, test, vi } from 'vitest'
 import { fakeElement } from '../../../tests/support/fake_elements.ts'
 import { createSceneApp } from '../../../tests/support/scene_app.ts'
 import { createTextStore } from '../../../tests/support/text_store.ts'
+import type { App } from '../../app.ts'
 import type { MarkupRecord } from '../../base/markup/markup_record.ts'
 import { idInModel } from '../../base/model/id_in_model.ts'
 import { createNavigation } from '../../navigation/index.ts'
 import type { StoredSiteIssue } from '../core/site_issue_store.ts'
 import { createMarkedViews } from '../markup/marked_views.ts'
+import { createMarkupPlaces } from '../markup/markup_places.ts'
 import type { SiteIssue } from '../records.ts'
 import { componentInQuestion } from '../selected_component.ts'
 import { createIssueRestore } from './issue_restore.ts'
 import { createSiteIssues } from './site_issues.ts'
 import { createUnsavedIssues } from './unsaved_issues.ts'
+
+afterEach(() => vi.unstubAllGlobals())
 
 function panel(id: string, name = ''): Mesh {
   const mesh = new Mesh(new BoxGeometry(100, 100, 100))
@@ -139,6 +143,14 @@ test('marks come back with their panel where they point at it, and else wait in 
   expect([marks(), app.session.field.unsavedIssues]).toEqual([['a'], []])
 })
 
+function saveIssue(app: App): SiteIssue {
+  vi.stubGlobal('localStorage', createTextStore())
+  vi.stubGlobal('document', { createElement: () => Object.assign(fakeElement(), { append() {} }) })
+  app.session.loading.openFileInfo = { name: 'LB.3dm', size: 12, lastModified: 34 }
+  app.field.saveSiteIssue()
+  return app.session.field.siteIssues.at(-1) as unknown as SiteIssue
+}
+
 /** An arrow in the single view, then one in each of two cells of the four views, of which the front one is worked in. */
 function markingThreeViews() {
   const marked = marking()
@@ -177,17 +189,41 @@ test.each([
   ['another view on the screen, when there are none', { activeQuadView: 'right' }, 'front'],
 ])('an issue takes the marks of %s; the others wait', (_, change, taken) => {
   const { app, waiting } = markingThreeViews()
-  vi.stubGlobal('localStorage', createTextStore())
-  vi.stubGlobal('document', { createElement: () => Object.assign(fakeElement(), { append() {} }) })
   Object.assign(app.session.navigation, change)
-  app.session.loading.openFileInfo = { name: 'LB.3dm', size: 12, lastModified: 34 }
-  app.field.saveSiteIssue()
-  const [issue] = app.session.field.siteIssues.slice(-1) as unknown as SiteIssue[]
-  expect(issue!.markups).toMatchObject([{ id: taken }])
-  expect(issue!.markups[0]).not.toHaveProperty('screenQuadView')
-  expect(issue!.camera.view).toBe(taken === 'a' ? 'iso' : taken)
+  const issue = saveIssue(app)
+  expect(issue.markups).toMatchObject([{ id: taken }])
+  expect(issue.markups[0]).not.toHaveProperty('screenQuadView')
+  expect(issue.camera.view).toBe(taken === 'a' ? 'iso' : taken)
   expect(waiting().map(([id]) => id)).toEqual(['a', 'top', 'front'].filter((id) => id !== taken))
-  vi.unstubAllGlobals()
+})
+
+test('an arrow leaves with its view, and an issue that is saved meanwhile stores that view', () => {
+  const { app, first, pan, toasts } = marking()
+  const { field, navigation } = app.session
+  const { markupsIn } = createMarkupPlaces(app)
+  const { x } = navigation.orbitControls.target
+  const look = (way: number) => {
+    pan(way)
+    app.field.followView()
+    return markupsIn().length
+  }
+  expect([look(0), look(60), toasts().at(-1)]).toEqual([1, 0, '标记随原视角收起，可在“现场”中查看'])
+  // What was drawn over this view for no panel is no mark of the one that is selected now.
+  app.selection.clearSelection()
+  field.markupRecords[0]!.component = undefined!
+  app.selection.selectObject(first)
+  expect(saveIssue(app)).toMatchObject({ markups: [], camera: { target: [x + 60, 0, 0] } })
+  expect(field.unsavedIssues).toMatchObject([{ objectId: '', markups: [{ id: 'a' }] }])
+})
+
+test('an issue stores the view in which its arrow was drawn, whatever is looked at when it is saved', () => {
+  const { app, pan } = marking()
+  const { x } = app.session.navigation.orbitControls.target
+  pan(60)
+  const issue = saveIssue(app)
+  expect(issue).toMatchObject({ objectId: 'first', markups: [{ id: 'a' }], camera: { target: [x, 0, 0] } })
+  expect(issue.markups[0]).not.toHaveProperty('drawnIn')
+  expect(app.session.field.unsavedIssues).toEqual([])
 })
 
 test('a restored snapshot takes no note of another panel, shows no mark twice, and leaves one entry with its own view', () => {
@@ -264,16 +300,12 @@ test('what was drawn with nothing selected goes to no panel whose own marks come
 test('marks of an issue about no panel are no marks of the next one', () => {
   const { app, first } = marking()
   const { field } = app.session
-  vi.stubGlobal('localStorage', createTextStore())
-  vi.stubGlobal('document', { createElement: () => Object.assign(fakeElement(), { append() {} }) })
-  app.session.loading.openFileInfo = { name: 'LB.3dm', size: 12, lastModified: 34 }
   app.field.removeMarkups(field.markupRecords)
   app.selection.clearSelection()
   app.field.addMarkups([arrow('open')])
-  app.field.saveSiteIssue()
+  saveIssue(app)
   app.selection.selectObject(first)
   expect([field.markupRecords, field.unsavedIssues]).toEqual([[], []])
-  vi.unstubAllGlobals()
 })
 
 test('a mark that a snapshot holds is no unsaved one after it came back into another shape', () => {
@@ -320,10 +352,17 @@ test('a plan of an earlier version comes back in its size, and is no free view',
   expect([singleViewPreset, orbitControls.enableRotate]).toEqual(['top', false])
 })
 
-test('a deleted mark comes back with its own panel when another one is selected meanwhile', () => {
-  const { app, first, other, marks } = marking()
+test('a deleted mark comes back with its own panel and view when other ones are shown meanwhile', () => {
+  const { app, first, other, pan, marks } = marking()
   const [deleted] = app.session.field.markupRecords
+  const { target } = app.session.navigation.orbitControls
+  const { x } = target
   app.field.removeMarkups([deleted!])
+  pan(60)
+  app.field.returnMarkups([deleted!])
+  expect([marks(), target.x]).toEqual([['a'], x])
+
+  app.field.removeMarkups(app.session.field.markupRecords)
   app.selection.selectObject(other)
   app.field.returnMarkups([deleted!])
   expect([marks(), app.session.selection.primarySelectedObject]).toEqual([['a'], first])

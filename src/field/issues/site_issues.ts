@@ -107,7 +107,8 @@ export function createSiteIssues(app: App, markedViews = createMarkedViews(app))
 
   function addIssue(otherIssues: readonly StoredSiteIssue[]) {
     unsaved.claimMarks()
-    const view = markedViews.viewOfIssue()
+    const component = componentInQuestion(app)
+    const view = markedViews.viewOfIssue(component)
     const markups = state.markupRecords.filter((markup) => markedViews.belongsTo(markup, view))
     const others = state.markupRecords.filter((markup) => !markups.includes(markup))
     const stored = others.filter((markup) => field.isMarkupStored(markup, 'issue'))
@@ -115,7 +116,7 @@ export function createSiteIssues(app: App, markedViews = createMarkedViews(app))
     const waiting = others.filter((markup) => markup.drawnIn && !stored.includes(markup))
     const issue = issueOf(
       {
-        component: componentInQuestion(app),
+        component,
         markups: markedViews.copyWithView(markups, view),
         note: ui.issueNote.value.trim(),
       },
@@ -131,6 +132,7 @@ export function createSiteIssues(app: App, markedViews = createMarkedViews(app))
     field.noteStoredMarkups([...markups, ...stored], 'issue')
     unsaved.closeMarks(markups)
     unsaved.takeOffScreen(waiting)
+    renderSiteIssueList()
   }
 
   let keptWhileHidden: { readonly file: FileFacts; readonly ids: ReadonlySet<unknown> } | null = null
@@ -208,7 +210,11 @@ export function createSiteIssues(app: App, markedViews = createMarkedViews(app))
   function renderSiteIssueList() {
     ui.issueList.replaceChildren(
       ...(state.offeredIssues.length > 0 ? [offerRow()] : []),
-      ...state.unsavedIssues.map(unsavedIssueRow).reverse(),
+      ...unsaved
+        .unseenIssues()
+        .map(({ issue, takeOut }) => unsavedIssueRow(issue, takeOut))
+        .reverse(),
+      ...state.unsavedIssues.map((issue) => unsavedIssueRow(issue)).reverse(),
       ...state.siteIssues.map(savedIssueRow).reverse(),
     )
   }
@@ -231,11 +237,12 @@ export function createSiteIssues(app: App, markedViews = createMarkedViews(app))
     ])
   }
 
-  function unsavedIssueRow(issue: SiteIssue): HTMLElement {
+  /** `listed` puts it into the list first, when its marks only wait for their view. */
+  function unsavedIssueRow(issue: SiteIssue, listed = () => issue): HTMLElement {
     return issueRow(issue, '未保存', [
-      button('查看', () => restoreUnsavedIssue(issue)),
-      button('归入所选', () => handOver(issue)),
-      button('删除', () => askAndDelete(issue, () => unsaved.forget(issue))),
+      button('查看', () => restoreUnsavedIssue(listed())),
+      button('归入所选', () => handOver(listed())),
+      button('删除', () => askAndDelete(issue, () => unsaved.forget(listed()))),
     ])
   }
 
@@ -254,6 +261,7 @@ export function createSiteIssues(app: App, markedViews = createMarkedViews(app))
     claimNote: unsaved.claimNote,
     claimRestoredMarks: unsaved.claimRestoredMarks,
     followSelection: unsaved.followSelection,
+    followView: unsaved.followView,
     returnMarkups,
     putAsideSingleView: unsaved.putAsideSingleView,
     renderSiteIssueList,

@@ -14,15 +14,16 @@ import { createIssueRecord } from './issue_record.ts'
  * it leaves the screen when another is selected, and until an issue holds it, stands in the list as an unsaved one: marks, note and
  * the view in which they were drawn. From there it comes back by itself with its component, but only into the same view.
  */
-export function createUnsavedIssues(
-  app: App,
-  { viewNow, noteMarkedViews, belongsTo, copyWithView }: MarkedViews,
-) {
+export function createUnsavedIssues(app: App, markedViews: MarkedViews) {
   const { ui, session, shell, field } = app
+  const { viewNow, viewOnScreen, noteMarkedViews, belongsTo, copyWithView } = markedViews
   const state = session.field
   const { issueOf } = createIssueRecord(app)
   /** The last one that was selected. */
   let followedId = ''
+  /** In the last frame. */
+  let seenMarks: readonly MarkupRecord[] = []
+  let seenInQuadView = false
 
   function claimMarks() {
     claimNote()
@@ -31,8 +32,7 @@ export function createUnsavedIssues(
 
   function claimNote() {
     const component = componentInQuestion(app)
-    if (component?.id)
-      for (const markup of state.markupRecords.filter(isFixedOnScreen)) markup.component ??= component
+    if (component?.id) for (const markup of markedViews.marksOnScreen()) markup.component ??= component
     state.noteComponent =
       ui.issueNote.value.trim() === '' ? null : (state.noteComponent ?? (component?.id ? component : null))
   }
@@ -56,6 +56,34 @@ export function createUnsavedIssues(
     for (const issue of back) bringBack(issue)
     if (back.length > 0) shell.showToast('该构件未保存的标记和备注已回到画面')
     else if (kept.length > 0 && isNext) shell.showToast('该构件有未保存的标记，可在“现场”中查看')
+  }
+
+  function followView() {
+    const [former, { quadViewActive }] = [seenMarks, session.navigation]
+    seenMarks = markedViews.marksOnScreen()
+    const isSameLayout = quadViewActive === seenInQuadView
+    seenInQuadView = quadViewActive
+    const isSame = former.length === seenMarks.length && former.every((markup) => seenMarks.includes(markup))
+    if (isSameLayout && isSame) return
+    field.scheduleMarkupRedraw()
+    field.renderSiteIssueList()
+    const isLeft = (markup: MarkupRecord) =>
+      state.markupRecords.includes(markup) && !seenMarks.includes(markup)
+    // That panel gives the view back when it closes.
+    const isForPanel = ui.layersPanel.classList.contains('open')
+    if (isSameLayout && !isForPanel && former.some(isLeft))
+      shell.showToast('标记随原视角收起，可在“现场”中查看')
+  }
+
+  /** Marks that stay behind in their view wait in the list, as long as nobody comes back to it. */
+  function unseenIssues(): { issue: SiteIssue; takeOut: () => SiteIssue }[] {
+    return groupsOfOneView(markedViews.marksOutOfSight()).map((markups) => ({
+      issue: issueAbout(markups, ''),
+      takeOut() {
+        field.removeMarkups(markups)
+        return keep(markups, '')
+      },
+    }))
   }
 
   /** All that is about a component leaves the screen, except about this one. Answers whether marks did. */
@@ -91,27 +119,34 @@ export function createUnsavedIssues(
   }
 
   /**
-   * Deleted marks come back to where they would be now, had they stayed. Answers those that are about another component than the
-   * selected one: they wait in the list.
+   * Deleted marks come back to where they would be now, had they stayed. Answers those that belong to another view, or are about
+   * another component than the selected one: they wait in the list.
    */
   function returnMarkups(markups: readonly MarkupRecord[]): SiteIssue[] {
     const selectedId = selectedComponent(app)?.id
-    const isAway = ({ component }: MarkupRecord) => !!selectedId && !!component && component.id !== selectedId
+    const isAway = (markup: MarkupRecord) =>
+      (!!selectedId && !!markup.component && markup.component.id !== selectedId) ||
+      (markup.drawnIn !== undefined && !pointsRight({ markups: [markup], camera: markup.drawnIn }))
     const back = markups.filter((markup) => !isAway(markup))
     field.addMarkups(back)
     field.keepStored(() => {
       for (const markup of back) {
-        const view = (markup.screenQuadView ?? '') as ViewKey | ''
-        if (!markup.drawnIn || Boolean(view) !== session.navigation.quadViewActive) continue
-        Object.assign(markup, moveWithView(markup, markup.drawnIn.aspect, viewNow(view).aspect))
+        if (!markup.drawnIn) continue
+        const { aspect } = viewNow((markup.screenQuadView ?? '') as ViewKey | '')
+        Object.assign(markup, moveWithView(markup, markup.drawnIn.aspect, aspect))
+        markup.drawnIn = reshapeView(markup.drawnIn, aspect)
       }
     })
     return groupsOfOneView(markups.filter(isAway)).map((group) => keep(group, ''))
   }
 
-  function keep(markups: readonly MarkupRecord[], note: string): SiteIssue {
+  function issueAbout(markups: readonly MarkupRecord[], note: string): SiteIssue {
     const component = markups[0]?.component ?? (note ? state.noteComponent : null)
-    const issue = issueOf({ component, markups, note }, markups[0]?.drawnIn ?? viewNow())
+    return issueOf({ component, markups, note }, markups[0]?.drawnIn ?? viewOnScreen())
+  }
+
+  function keep(markups: readonly MarkupRecord[], note: string): SiteIssue {
+    const issue = issueAbout(markups, note)
     state.unsavedIssues = [...state.unsavedIssues, issue]
     return issue
   }
@@ -133,7 +168,7 @@ export function createUnsavedIssues(
         markups: isLast ? [...markups, ...inModel] : markups,
         note: isLast ? note : '',
       }
-      return issueOf(content, markups[0]?.drawnIn ?? viewNow())
+      return issueOf(content, markups[0]?.drawnIn ?? viewOnScreen())
     })
     return [...state.unsavedIssues, ...shown].map((issue) => ({
       ...issue,
@@ -158,7 +193,7 @@ export function createUnsavedIssues(
   }
 
   /** In another view an arrow would point at a neighbour, and what was drawn over one of the four is seen in no other. */
-  function pointsRight({ markups, camera }: SiteIssue): boolean {
+  function pointsRight({ markups, camera }: Pick<SiteIssue, 'markups' | 'camera'>): boolean {
     const [first] = markups
     if (!first) return true
     const view = (first.screenQuadView ?? '') as ViewKey | ''
@@ -182,6 +217,8 @@ export function createUnsavedIssues(
         for (const markup of markups) Object.assign(markup, moveWithView(markup, camera.aspect, aspect))
       }
     })
+    // It is the same view, but for the shape of the screen.
+    for (const markup of markups) delete markup.drawnIn
     ui.issueNote.value = [ui.issueNote.value.trim(), note].filter(Boolean).join('\n')
     assign(markups, component)
     field.redrawMarkupLayer()
@@ -217,6 +254,8 @@ export function createUnsavedIssues(
     claimNote,
     claimRestoredMarks,
     followSelection,
+    followView,
+    unseenIssues,
     putAside,
     putAsideSingleView,
     takeOffScreen,

@@ -1,4 +1,4 @@
-import { isFixedOnScreen, type MarkupRecord } from '../../base/markup/markup_record.ts'
+import { isFixedOnScreen, type MarkedComponent, type MarkupRecord } from '../../base/markup/markup_record.ts'
 import { copyAsJson } from '../../base/storage/stored_values.ts'
 import type { MarkedView } from '../../base/view/named_view_record.ts'
 import { VIEW_KEYS, type ViewKey } from '../../base/view/view_keys.ts'
@@ -7,15 +7,16 @@ import { normalizeMarkupAnchor } from '../core/markup_plane.ts'
 import { createMarkupPlaces } from './markup_places.ts'
 
 /**
- * Which view a mark belongs to. What is fixed on the screen points at a panel in one view only, and there are up to five on the
- * screen and behind it: the single one and each of the four. So every such mark knows the view in which it last pointed right.
- * Issues, snapshots, pictures and the list of what waits go by that.
+ * Which view a mark belongs to. What is fixed on the screen points at a panel in one view only: so every such mark knows the view
+ * that it was drawn in, and is seen in no other. Issues, snapshots, pictures and the list of what waits go by that, whatever is
+ * looked at when they are made.
  */
 export function createMarkedViews(app: App) {
-  const { session, navigation, field } = app
-  const { isSeenIn, isSeen } = createMarkupPlaces(app)
+  const { session, field } = app
+  const { viewNow, isSeenIn, isSeen } = createMarkupPlaces(app)
 
   const fixedMarks = () => session.field.markupRecords.filter(isFixedOnScreen)
+  const marksOnScreen = () => fixedMarks().filter(isSeen)
 
   /** Empty for the single view. */
   function activeView(): ViewKey | '' {
@@ -23,18 +24,18 @@ export function createMarkedViews(app: App) {
     return quadViewActive ? activeQuadView : ''
   }
 
-  function viewNow(key = activeView()): MarkedView {
-    const { position, target, up, fov, projection, orthographicVisibleHeight, aspect } =
-      navigation.currentCameraAsNamedView('', '', key)
-    const view = key || session.navigation.singleViewPreset
-    return { position, target, fov, view, projection, orthographicVisibleHeight, up, aspect }
+  /** The view on the screen. A hair beside that of the marks in it, it is the same. */
+  function viewOnScreen(key = activeView()): MarkedView {
+    return marksIn(key).find(({ drawnIn }) => drawnIn)?.drawnIn ?? viewNow(key)
   }
 
-  /** Whatever stands on the screen points right as it stands: the user has just looked at it. */
+  const marksIn = (key: ViewKey | '') => fixedMarks().filter((markup) => isSeenIn(markup, key || undefined))
+
+  /** A new mark belongs to the view that it is seen in. */
   function noteMarkedViews() {
     for (const key of session.navigation.quadViewActive ? VIEW_KEYS : ['' as const]) {
-      const marks = fixedMarks().filter((markup) => isSeenIn(markup, key || undefined))
-      const view = marks.length > 0 ? viewNow(key) : null
+      const marks = marksIn(key)
+      const view = marks.length > 0 ? viewOnScreen(key) : null
       for (const markup of marks) if (view) markup.drawnIn = view
     }
   }
@@ -51,14 +52,17 @@ export function createMarkedViews(app: App) {
     )
   }
 
-  /** An issue has one view: that of its marks. */
-  function viewOfIssue(): MarkedView {
-    return lastOf(fixedMarks().filter(isLoose))?.drawnIn ?? viewNow()
+  /** An issue has one view: that of its marks, whatever is looked at now. Out of sight may also be what was drawn for none. */
+  function viewOfIssue(component: MarkedComponent | null): MarkedView {
+    const isAbout = (markup: MarkupRecord) => (markup.component?.id ?? '') === (component?.id ?? '')
+    return (
+      lastOf(fixedMarks().filter((markup) => isLoose(markup) && isAbout(markup)))?.drawnIn ?? viewOnScreen()
+    )
   }
 
   /** A picture shows one of the four views: one with marks. */
   function viewOfPicture(): ViewKey {
-    const marked = lastOf(fixedMarks().filter(isLoose)) ?? lastOf(fixedMarks().filter(isSeen))
+    const marked = lastOf(marksOnScreen().filter(isLoose)) ?? lastOf(marksOnScreen())
     return (marked?.screenQuadView as ViewKey | '' | undefined) || session.navigation.activeQuadView
   }
 
@@ -68,10 +72,14 @@ export function createMarkedViews(app: App) {
   /** What nobody saved, and nobody sees in the single view. */
   const hiddenMarks = () => fixedMarks().filter((markup) => isLoose(markup) && !isSeenIn(markup))
 
+  /** What nobody saved, and nobody sees. Those of an earlier version's snapshot know no view: they are seen in the four views. */
+  const marksOutOfSight = () =>
+    fixedMarks().filter((markup) => markup.drawnIn && isLoose(markup) && !isSeen(markup))
+
   /** For a snapshot, of all markups. */
   function copyMarkupsWithView(): MarkupRecord[] {
     noteMarkedViews()
-    return copyWithView(session.field.markupRecords, viewNow())
+    return copyWithView(session.field.markupRecords, viewOnScreen())
   }
 
   /** As they are stored together with a view. What normalising adds belongs to the copy, not to the markup on the screen. */
@@ -88,6 +96,9 @@ export function createMarkedViews(app: App) {
 
   return {
     viewNow,
+    viewOnScreen,
+    marksOnScreen,
+    marksOutOfSight,
     noteMarkedViews,
     viewOfIssue,
     viewOfPicture,

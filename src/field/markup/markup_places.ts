@@ -5,13 +5,15 @@ import {
   type MarkupRecord,
   offsetFromAnchor,
 } from '../../base/markup/markup_record.ts'
+import type { MarkedView } from '../../base/view/named_view_record.ts'
 import { VIEW_KEYS, type ViewKey } from '../../base/view/view_keys.ts'
 import { type MarkupView, projectToView } from '../../base/view/view_projection.ts'
 import type { App } from '../app.ts'
+import { isSameView } from '../core/issue_view.ts'
 import { resolvePlaneMarkupAnchor } from '../core/markup_plane.ts'
 
 /** Where the markups stand in a view now, as fractions of it. What is bound to an object of the model follows it. */
-export function createMarkupPlaces({ ui, session, selection, measure }: App) {
+export function createMarkupPlaces({ ui, session, navigation, selection, measure }: App) {
   /** In one of the four views, else in the single one; with the arrow that is being drawn. */
   function markupsIn(view?: ViewKey): MarkupRecord[] {
     const { markupRecords, markupStrokeDraft } = session.field
@@ -20,11 +22,23 @@ export function createMarkupPlaces({ ui, session, selection, measure }: App) {
     )
   }
 
-  /** What stands on the screen would point at something else in another view, also in a picture of that. */
+  /** Of the single view, without a key. */
+  function viewNow(key: ViewKey | '' = ''): MarkedView {
+    const { position, target, up, fov, projection, orthographicVisibleHeight, aspect } =
+      navigation.currentCameraAsNamedView('', '', key)
+    const view = key || session.navigation.singleViewPreset
+    return { position, target, fov, view, projection, orthographicVisibleHeight, up, aspect }
+  }
+
+  /**
+   * What stands on the screen would point at something else in another view, also in a picture of that: it leaves with its view, and
+   * comes back with it.
+   */
   function isSeenIn(markup: MarkupRecord, view?: ViewKey): boolean {
-    const { screenQuadView, enlarged } = markup
+    const { screenQuadView, enlarged, drawnIn } = markup
     if (!isFixedOnScreen(markup)) return true
-    if (view || screenQuadView) return screenQuadView === view
+    if ((screenQuadView || undefined) !== view) return false
+    if (drawnIn) return isSameView(drawnIn, viewNow(view))
     return !enlarged || enlarged.view === session.navigation.singleViewPreset
   }
 
@@ -79,7 +93,7 @@ export function createMarkupPlaces({ ui, session, selection, measure }: App) {
     return tip && [tip, { x: tip.x + offset.x, y: tip.y + offset.y }]
   }
 
-  return { markupsIn, isSeenIn, isSeen, layerView, activeView, anchorPlace, textPlace, strokeEnds }
+  return { viewNow, markupsIn, isSeenIn, isSeen, layerView, activeView, anchorPlace, textPlace, strokeEnds }
 }
 
 export type MarkupPlaces = ReturnType<typeof createMarkupPlaces>

@@ -30,11 +30,11 @@ export function createFooterTexts(app: App) {
     const { objectId, markups, note } = issue
     // What was measured for one component stays on the screen with the next.
     if (objectId && componentId && objectId !== componentId) return ''
-    const isShown =
-      markups.length > 0
-        ? markups.every(({ id }) => markupsIn().some((markup) => markup.id === id))
-        : objectId !== '' && objectId === componentId
-    return isShown ? note : ''
+    const shown = markupsIn()
+    const areShown = markups.length > 0 && markups.every(({ id }) => shown.some((markup) => markup.id === id))
+    // From another side its component is seen without them.
+    const isNothingNew = markups.length === 0 || shown.every(isMeasurement)
+    return areShown || (isNothingNew && objectId !== '' && objectId === componentId) ? note : ''
   }
 
   return { footerTexts }
