@@ -341,6 +341,27 @@ test('a panel that is selected is looked at without the others, also when it is 
   expect(looks).toBeGreaterThan(0)
 })
 
+test('a pane that was moved while it was selected stands where it was moved to when it is let go', () => {
+  const { app, first, drawn } = openModel()
+  const { restyle, modelChanged } = createRedraw(app)
+  const [glass, mark] = [new MeshStandardMaterial({ transparent: true }), new MeshStandardMaterial()]
+  const wear = (material: typeof glass) =>
+    restyle([first], () => {
+      first.material = material
+      modelChanged()
+    })
+  first.material = glass
+  drawn()
+  wear(mark)
+  drawn()
+  first.position.x = 7
+  modelChanged()
+  drawn()
+  wear(glass)
+  const pane = drawn().find((piece) => (piece as Mesh).material === glass)!
+  expect(new Box3().setFromObject(pane).getCenter(new Vector3()).x).toBe(7)
+})
+
 test('what is said to have come, gone or changed is drawn as if all had been looked through', () => {
   const { app, scene, model, label, dimension, drawn } = openModel()
   const redraw = createRedraw(app)

@@ -148,15 +148,16 @@ export function createMergedSet<Source extends Object3D, Traits extends MergeTra
     const known = entryFor(source)
     const traits = kind.traitsOf(source, known?.traits)
     if (!traits) return false
+    const wasHidden = known !== undefined && known.round !== round && known.round !== taken
     // Others that were hidden with it need a look.
-    if (known && known.round !== round && known.round !== taken) takenBack = null
+    if (wasHidden) takenBack = null
     if (known?.place === place && known.traits.content === traits.content) {
       const hasSameKey = known.traits.key === traits.key
       known.traits = traits
       known.round = round
       if (last && last.next !== known) last.next = known
       last = known
-      if (!stands && copyOf(source, known) !== known.matrixWorld) noteMove(known)
+      if ((!stands || wasHidden) && copyOf(source, known) !== known.matrixWorld) noteMove(known)
       if (!hasSameKey) noteMaterialChange(known)
       return true
     }
