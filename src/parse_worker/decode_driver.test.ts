@@ -1,7 +1,8 @@
 import { existsSync, readdirSync, readFileSync } from 'node:fs'
 import { join } from 'node:path'
+import { isDeepStrictEqual } from 'node:util'
 import { describe, expect, test } from 'vitest'
-import { decodeFile } from '../../tests/support/decode.ts'
+import { type DecodeResult, decodeFile } from '../../tests/support/decode.ts'
 import { facadeFile, modelFile, practiceModels, readingCore } from '../../tests/support/fixtures.ts'
 import { readChunk } from '../base/model/archive_bytes.ts'
 import type {
@@ -198,7 +199,29 @@ test('the tables of a document', async () => {
   expect(document.materials.map((material) => material.pbr?.roughness)).toEqual([undefined, undefined, 0.25])
 })
 
-describe('reading in slices gives the same records as reading the whole document', () => {
+interface Wrapper {
+  constructor: { name: string }
+  isDeleted(): boolean
+}
+
+/** The core's script makes each of its wrappers with `Object.create`. */
+async function wrappersMadeBy(work: () => Promise<unknown>): Promise<Wrapper[]> {
+  const wrappers: Wrapper[] = []
+  const { create } = Object
+  Object.create = (prototype: object | null, properties: PropertyDescriptorMap = {}) => {
+    const made = create(prototype, properties)
+    if ('$$' in properties) wrappers.push(made)
+    return made
+  }
+  try {
+    await work()
+  } finally {
+    Object.create = create
+  }
+  return wrappers
+}
+
+describe('read whole or in slices, a document gives the same records and leaves nothing in the core', () => {
   const files: [string, () => Promise<Uint8Array>][] = [
     ['every kind of object', async () => (await everyKind()).bytes],
     // Lengths are 4 bytes wide here, and the core gets the file whole.
@@ -210,13 +233,25 @@ describe('reading in slices gives the same records as reading the whole document
       async () => new Uint8Array(readFileSync(join(practiceModels, name))),
     ]),
   ]
-  test.each(files)('%s', { timeout: 60_000 }, async (_, read) => {
+  test.each(files)('%s', async (_, read) => {
     const bytes = await read()
-    const whole = await decodeFile(bytes)
-    const sliced = await decodeFile(bytes, { slices: true })
+    const [whole, sliced] = [await decodeAndCleanUp(bytes, false), await decodeAndCleanUp(bytes, true)]
     expect(whole.objects.length).toBeGreaterThan(0)
-    expect(sliced).toEqual(whole)
+    // Compared by the matcher alone, large files would take ten times as long.
+    if (!isDeepStrictEqual(sliced, whole)) expect(sliced).toEqual(whole)
   })
+
+  async function decodeAndCleanUp(bytes: Uint8Array, slices: boolean): Promise<DecodeResult> {
+    let result!: DecodeResult
+    const wrappers = await wrappersMadeBy(async () => {
+      result = await decodeFile(bytes, { slices })
+    })
+    expect(wrappers.length).toBeGreaterThan(20)
+    const left = wrappers.filter((wrapper) => !wrapper.isDeleted()).map((wrapper) => wrapper.constructor.name)
+    // A viewport is a part of its view, and goes with it; a linetype is one of its document.
+    expect(left.filter((name) => name !== 'ViewportInfo' && name !== 'Linetype')).toEqual([])
+    return result
+  }
 })
 
 describe('chunks', () => {
@@ -297,39 +332,6 @@ describe('what is no complete document fails with one coded error', () => {
     await expect(decodeFile(bytes)).rejects.toMatchObject(error)
     await expect(decodeFile(bytes, { slices: true })).rejects.toMatchObject(error)
   })
-})
-
-interface Wrapper {
-  constructor: { name: string }
-  isDeleted(): boolean
-}
-
-/** The core's script makes each of its wrappers with `Object.create`. */
-async function wrappersMadeBy(work: () => Promise<unknown>): Promise<Wrapper[]> {
-  const wrappers: Wrapper[] = []
-  const { create } = Object
-  Object.create = (prototype: object | null, properties: PropertyDescriptorMap = {}) => {
-    const made = create(prototype, properties)
-    if ('$$' in properties) wrappers.push(made)
-    return made
-  }
-  try {
-    await work()
-  } finally {
-    Object.create = create
-  }
-  return wrappers
-}
-
-test.each([false, true])('every wrapper of the core is deleted (in slices: %s)', async (slices) => {
-  const files = [(await everyKind()).bytes, ...models.map((name) => readFileSync(join(practiceModels, name)))]
-  for (const bytes of files) {
-    const wrappers = await wrappersMadeBy(() => decodeFile(bytes, { slices }))
-    expect(wrappers.length).toBeGreaterThan(20)
-    const left = wrappers.filter((wrapper) => !wrapper.isDeleted()).map((wrapper) => wrapper.constructor.name)
-    // A viewport is a part of its view, and goes with it; a linetype is one of its document.
-    expect(left.filter((name) => name !== 'ViewportInfo' && name !== 'Linetype')).toEqual([])
-  }
 })
 
 interface DamagedRecord {

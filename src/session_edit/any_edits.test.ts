@@ -186,13 +186,7 @@ async function tryThingsOut(start: number): Promise<string> {
   return fault('undo does not bring back what is in the file', difference(asInFile, look()))
 }
 
-test(
-  'whatever was done can be undone to the last edit, and redone',
-  async () => {
-    const faults: string[] = []
-    for (let start = firstSession; start < firstSession + sessions; start++)
-      faults.push(await tryThingsOut(start))
-    expect(faults.filter(Boolean)).toEqual([])
-  },
-  60_000 + 3000 * sessions,
+test.each(Array.from({ length: sessions }, (_, at) => firstSession + at))(
+  'whatever was done can be undone to the last edit, and redone (%i)',
+  async (start) => expect(await tryThingsOut(start)).toBe(''),
 )

@@ -215,13 +215,7 @@ async function findOutdated(start: number): Promise<string> {
   return ''
 }
 
-test(
-  'whatever was done, what the page kept is as it would be made anew',
-  async () => {
-    const faults: string[] = []
-    for (let start = firstSession; start < firstSession + sessions; start++)
-      faults.push(await findOutdated(start))
-    expect(faults.filter(Boolean)).toEqual([])
-  },
-  60_000 + 3000 * sessions,
+test.each(Array.from({ length: sessions }, (_, at) => firstSession + at))(
+  'whatever was done, what the page kept is as it would be made anew (%i)',
+  async (start) => expect(await findOutdated(start)).toBe(''),
 )

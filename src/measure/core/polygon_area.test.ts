@@ -100,7 +100,8 @@ test.each([
   ['ring', ring],
   ['comb', [...comb, ...combBack]],
 ])('a %s of a hundred thousand sides is checked in well under a second', (_, outline) => {
-  const start = performance.now()
+  // The clock goes on while others have the processor.
+  const start = process.cpuUsage()
   expect(closedPolygonArea(outline, { closed: true })).toMatchObject({ ok: true })
-  expect(performance.now() - start).toBeLessThan(8000)
+  expect(process.cpuUsage(start).user).toBeLessThan(8_000_000)
 })

@@ -42,6 +42,6 @@ test('the file being opened is not taken twice, and a failure does not hold up t
   queue.add(null)
   queue.add({ url: '' })
   queue.add(file(2))
-  await vi.waitFor(() => expect(opened).toEqual(['/in/13', '/in/2']))
+  await expect.poll(() => opened).toEqual(['/in/13', '/in/2'])
   expect(onFailure).toHaveBeenCalledOnce()
 })
