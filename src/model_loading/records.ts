@@ -151,7 +151,6 @@ export interface ModelPerformanceProfile {
   readonly pointBudget: number
   readonly deferSearchIndex: boolean
   readonly annotationsUseLod: boolean
-  readonly initialFocus: 'saved-perspective-or-visible-geometry' | 'saved-perspective-or-primary-3d'
 }
 
 /** Judges whether the anchors of a file's dimensions lie away from the model. */

@@ -187,11 +187,7 @@ export function createSceneSetup(app: App) {
   }
 
   function frameModel() {
-    if (!navigation.applyFilePerspectiveView()) {
-      const mainOnly = state.modelPerformancePolicy.initialFocus === 'saved-perspective-or-primary-3d'
-      const box = mainOnly ? navigation.currentVisibleBounds({ mainOnly }) : null
-      navigation.frameViewPreset('iso', box?.isEmpty() === false ? box : session.navigation.modelBounds)
-    }
+    if (!navigation.applyFilePerspectiveView()) navigation.frameViewPreset('iso')
     navigation.awaitRoom()
     loading.scheduleAnnotationLodUpdate(true)
   }

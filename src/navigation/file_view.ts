@@ -53,7 +53,7 @@ export function createFileView(
 
     mainView.stopMainOrbitMotion()
     mainView.applyViewPreset('iso')
-    const box = openingBox()
+    const box = navigation.currentVisibleBounds()
     const shown = session.loading.objectRecords.filter(
       (record) => record.box.intersectsBox(box) && loading.isVisibleInModel(record.object),
     )
@@ -103,11 +103,6 @@ export function createFileView(
     return cameraAngle > 0 && Number.isFinite(cameraAngle)
       ? fileLensAngleToFov(cameraAngle, aspect, zoom)
       : fov
-  }
-
-  function openingBox(): Box3 {
-    const isLarge = session.loading.modelPerformancePolicy.tier !== 'normal'
-    return navigation.currentVisibleBounds({ mainOnly: isLarge })
   }
 
   function showsWell(

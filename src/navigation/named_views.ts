@@ -78,7 +78,7 @@ export function createNamedViews(
     mainView.applyViewPreset(plan?.preset ?? 'iso')
     placeCamera(view, plan?.up)
     if (view.isFocusUncovered) keepUncovered('single')
-    navigation.setWorkingBounds(navigation.currentVisibleBounds({ mainOnly: true }))
+    navigation.setWorkingBounds(navigation.currentVisibleBounds())
     shell.runClipRangePass()
     if (applyMode && view.displayMode)
       shell.changeSettings({ displayMode: normalizeDisplayMode(view.displayMode) }, { forThisModel: true })

@@ -19,7 +19,7 @@ beforeEach(() => {
   app.session.navigation.orbitControls.domElement = app.ui.canvas
   const { navigation, loading } = app.session
   loading.currentModel = new Group()
-  navigation.visibleMainBounds.set(new Vector3(0, 0, 0), new Vector3(10, 20, 30))
+  navigation.visibleBounds.set(new Vector3(0, 0, 0), new Vector3(10, 20, 30))
   navigation.visibleBoundsStale = false
   for (const view of VIEW_KEYS) app.navigation.resizeQuadViewCamera(view, 200, 300)
 })
@@ -145,7 +145,7 @@ test('linked views take over place and scale, but leave each other their side', 
 
 test('with nothing to see the views fit a unit cube', () => {
   const state = app.session.navigation
-  state.visibleMainBounds.makeEmpty()
+  state.visibleBounds.makeEmpty()
   expect(app.navigation.fitQuadViewToBounds('top')).toBe(true)
   expect(state.quadViewControls.top.target).toEqual(new Vector3())
   expect(app.navigation.fitQuadViewToBounds('top', new Box3())).toBe(false)

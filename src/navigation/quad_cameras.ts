@@ -155,7 +155,7 @@ export function createQuadCameras(
   }
 
   function boundsToFit(): Box3 {
-    const box = navigation.currentVisibleBounds({ mainOnly: true })
+    const box = navigation.currentVisibleBounds()
     return box.isEmpty() ? box.setFromCenterAndSize(new Vector3(), unitSize) : box
   }
 

@@ -3,46 +3,23 @@ import { expect, test } from 'vitest'
 import { createRecordingApp } from '../../tests/support/recording_app.ts'
 import { createSceneBounds } from './scene_bounds.ts'
 
-const record = (type: string, x: number, size: number) => ({
-  type,
+const record = (x: number, size: number) => ({
   object: new Group(),
   box: new Box3(new Vector3(x, 0, 0), new Vector3(x + size, size, 0)),
 })
-const stray = record('Point', 1e6, 0)
-const houses = [record('Brep', 0, 100), record('Brep', 200, 100)]
-const sheetOfLines = Array.from({ length: 60 }, (_, index) => record('Curve', index * 100, 100))
-
-test.each([
-  ['a building', [record('Brep', 0, 1000), record('Brep', 1000, 1000)], 2000],
-  [
-    'a building and two points far away',
-    [record('Brep', 0, 10), record('Point', 9000, 0), record('Point', 0, 0)],
-    10,
-  ],
-  ['a building without a solid far away', [record('Brep', 1e6, 10), ...houses], 300],
-  ['a drawing with a small solid in a corner', [record('Brep', 0, 50), ...sheetOfLines], 6000],
-  [
-    'all of a drawing that a building fills for the most part',
-    [record('Brep', 0, 5000), ...sheetOfLines],
-    6000,
-  ],
-])('a view shows at first: %s', (_name, records, width) => {
-  const { app } = createRecordingApp()
-  Object.assign(app.loading, { isVisibleInModel: () => true })
-  app.session.loading.objectRecords = records as never
-  const box = createSceneBounds(app).currentVisibleBounds({ mainOnly: true })
-  expect(box.max.x - box.min.x).toBe(width)
-})
+const stray = record(1e6, 0)
+const houses = [record(0, 100), record(200, 100)]
+const sheetOfLines = Array.from({ length: 60 }, (_, index) => record(index * 100, 100))
+const bolts = [0, 20, 40, 60].map((x) => record(x, 10))
 
 test.each([
   ['a drawing without the point far away', [stray, ...sheetOfLines], 6000],
-  [
-    'everything where most of it would stay large enough',
-    [record('Point', 50_000, 0), ...sheetOfLines],
-    50_000,
-  ],
-  ['the ground, though only few things are on it', [...houses, stray, record('Mesh', 0, 1e6)], 1e6],
+  ['houses without the small thing far away', [record(1e6, 10), ...houses], 300],
+  ['a line beside a ball', [record(0, 30), record(100, 390)], 490],
+  ['everything where most of it would stay large enough', [record(50_000, 0), ...sheetOfLines], 50_000],
+  ['the ground, though only few things are on it', [...houses, stray, record(0, 1e6)], 1e6],
   ['both of two places with as much in each', [...houses, stray, stray], 1e6],
+  ['a panel as well as a few bolts far from it', [...bolts, record(60_000, 3000)], 63_000],
 ])('what is framed: %s', (_name, records, width) => {
   const { app } = createRecordingApp()
   Object.assign(app.loading, { isVisibleInModel: () => true })
@@ -56,8 +33,8 @@ test.each([
 
 test('what is hidden changes nothing: neither a ground, nor points as far away as one that is left out', () => {
   const { app } = createRecordingApp()
-  const hidden = [record('Mesh', 0, 1e6), stray, { ...stray }, { ...stray }, { ...stray }]
-  const far = record('Point', 1e6, 0)
+  const hidden = [record(0, 1e6), stray, { ...stray }, { ...stray }, { ...stray }]
+  const far = record(1e6, 0)
   Object.assign(app.loading, {
     isVisibleInModel: (object: Group) => !hidden.some((one) => one.object === object),
   })
@@ -68,7 +45,7 @@ test('what is hidden changes nothing: neither a ground, nor points as far away a
 test('after a cut a view shows what is left, and everything when nothing is', () => {
   const { app } = createRecordingApp()
   Object.assign(app.loading, { isVisibleInModel: () => true })
-  const [tower, street] = [record('Brep', 0, 100), record('Brep', 100, 5000)]
+  const [tower, street] = [record(0, 100), record(100, 5000)]
   app.session.loading.objectRecords = [tower, street] as never
   const { sectionCutObjects, sectionClippingPlanes } = app.session.display
   sectionCutObjects.add(tower.object).add(street.object)

@@ -5,19 +5,13 @@ import type { ShownThing } from './core/sight.ts'
 import type { ViewCamera } from './records.ts'
 import type { NavigationServices } from './services.ts'
 
-/** Objects that make up the building, as against curves, points and texts. */
-const solidTypes: ReadonlySet<string> = new Set(['Brep', 'Extrusion', 'SubD', 'Mesh'])
-
-/** Solids smaller than this share of everything would be lost in a view of it. */
-const smallPart = 0.5
 /** What is smaller than this share of the picture is no larger than a fingertip on a phone. */
 export const speck = 0.1
-/** So many objects far from the others, or from the solids this share of all, are there by mistake. */
+/** So many small objects far from all others are there by mistake. */
 const fewStrays = 3
-const strayShare = 0.05
 
-/** Without an object it is known to show. Texts and dimensions have no object records, and no type. */
-type Extent = Pick<ObjectSearchRecord, 'box'> & { readonly object: Object3D | null; readonly type?: string }
+/** Without an object it is known to show. */
+type Extent = Pick<ObjectSearchRecord, 'box'> & { readonly object: Object3D | null }
 
 /** The boxes of what the model holds and of what is shown of it. Each stays one object and is changed in place. */
 export function createSceneBounds({ session, loading, display, edit }: App) {
@@ -46,19 +40,15 @@ export function createSceneBounds({ session, loading, display, edit }: App) {
     if (box && !box.isEmpty()) state.workingBounds.copy(box)
   }
 
-  const currentVisibleBounds: NavigationServices['currentVisibleBounds'] = ({
-    mainOnly = false,
-    withCutAway = false,
-  } = {}) => {
-    const which = mainOnly ? 'visibleMainBounds' : 'visibleBounds'
+  const currentVisibleBounds: NavigationServices['currentVisibleBounds'] = ({ withCutAway = false } = {}) => {
     if (!withCutAway && session.display.sectionCutObjects.size > 0) {
       const [plane] = session.display.sectionClippingPlanes
       if (!left || left.plane !== plane)
         left = { plane, ...boundsOf([...recordsLeftByCut(), ...annotationExtents(display.isKeptBySection)]) }
       // With everything cut away the user looks for the section plane.
-      if (!left.visibleBounds.isEmpty()) return left[which].clone()
+      if (!left.visibleBounds.isEmpty()) return left.visibleBounds.clone()
     }
-    return visibleBoxes()[which].clone()
+    return visibleBoxes().visibleBounds.clone()
   }
 
   /** The boxes themselves, for reading on every frame. What a section cuts away is in them. */
@@ -66,12 +56,11 @@ export function createSceneBounds({ session, loading, display, edit }: App) {
     if (state.visibleBoundsStale) {
       const annotations = [...annotationExtents()]
       const { objectRecords } = session.loading
-      const { drawnBounds, visibleBounds, visibleMainBounds } = boundsOf(
+      const { drawnBounds, visibleBounds } = boundsOf(
         annotations.length > 0 ? [...objectRecords, ...annotations] : objectRecords,
       )
       state.drawnBounds.copy(drawnBounds)
       state.visibleBounds.copy(visibleBounds)
-      state.visibleMainBounds.copy(visibleMainBounds)
       state.visibleBoundsStale = false
     }
     return state
@@ -90,26 +79,21 @@ export function createSceneBounds({ session, loading, display, edit }: App) {
   function boundsOf(extents: readonly Extent[]) {
     const drawn = measure(extents)
     const near = withoutStrays(extents, drawn)
-    const { around, solids } = near ? measure(near) : drawn
-    const visibleBounds = around.clone()
+    const visibleBounds = near ? measure(near).around : drawn.around.clone()
     if (!visibleBounds.isEmpty() && diagonalOf(visibleBounds) === 0) visibleBounds.expandByScalar(1)
-    const visibleMainBounds = standForAll(solids, visibleBounds, extents) ? solids : visibleBounds
-    return { drawnBounds: drawn.around.union(visibleBounds), visibleBounds, visibleMainBounds }
+    return { drawnBounds: drawn.around.union(visibleBounds), visibleBounds }
   }
 
   function measure(extents: readonly Extent[]) {
     const around = new Box3()
-    const solids = new Box3()
     let largest = 0
     for (const extent of extents) {
-      const { box, type = '' } = extent
-      const isWithin = around.containsBox(box) && (!solidTypes.has(type) || solids.containsBox(box))
-      if ((isWithin && diagonalOf(box) <= largest) || !isSeen(extent)) continue
+      const { box } = extent
+      if ((diagonalOf(box) <= largest && around.containsBox(box)) || !isSeen(extent)) continue
       around.union(box)
-      if (solidTypes.has(type)) solids.union(box)
       largest = Math.max(largest, diagonalOf(box))
     }
-    return { around, solids, largest }
+    return { around, largest }
   }
 
   /** Leaves out the few small things that lie so far away that in one picture with them all others together would be a speck. */
@@ -122,32 +106,25 @@ export function createSceneBounds({ session, loading, display, edit }: App) {
     // One of these is no stray.
     for (const { box } of firstOf(extents, fewStrays + 1, isSeen)) {
       const isFar = (extent: Extent) => extent.box.distanceToPoint(box.min) > reach
-      const strays = firstOf(extents, fewStrays + 1, (extent) => isFar(extent) && isSeen(extent)).length
-      if (strays === 0 || strays > fewStrays) continue
+      const strays = firstOf(extents, fewStrays + 1, (extent) => isFar(extent) && isSeen(extent))
+      if (strays.length === 0 || strays.length > fewStrays) continue
       const others = extents.filter((extent) => !isFar(extent) && isSeen(extent))
-      if (strays < others.length && diagonalOf(measure(others).around) <= reach) return others
+      const size = diagonalOf(measure(others).around)
+      const areSmall = strays.every((stray) => diagonalOf(stray.box) <= size)
+      if (areSmall && strays.length < others.length && size <= reach) return others
     }
     return null
   }
 
   function recordsLeftByCut(): Extent[] {
-    const left = session.loading.objectRecords.filter(isSeen).map(({ object, box, type }) => ({
+    const left = session.loading.objectRecords.filter(isSeen).map(({ object, box }) => ({
       box: display.boxKeptBySection(object, box),
-      type,
       object: null,
     }))
     return left.filter(({ box }) => !box.isEmpty())
   }
 
   const isSeen = ({ box, object }: Extent) => !box.isEmpty() && (object === null || isShown(object))
-
-  /** A few things around it must not shrink a building; a few solids are not all of a drawing, nor cut it off. */
-  function standForAll(solids: Box3, everything: Box3, extents: readonly Extent[]): boolean {
-    if (solids.isEmpty() || diagonalOf(solids) >= smallPart * diagonalOf(everything)) return false
-    const shown = extents.filter((extent) => extent.type !== undefined && isSeen(extent))
-    const outside = shown.filter(({ box }) => !box.intersectsBox(solids)).length
-    return outside <= Math.max(fewStrays, strayShare * shown.length)
-  }
 
   /** What the user may see now, with the object where there is one. Mostly the first few of thousands do for an answer. */
   function* shownThings(): Generator<ShownThing> {

@@ -71,10 +71,10 @@ export interface NavigationServices {
   setWorkingBounds(box: Box3 | null): void
   invalidateVisibleBounds(): void
   /**
-   * A box of its own around what is visible and a section leaves of it. `mainOnly`: of what a view shows at first, without
-   * what strayed far away; `withCutAway`: as without a section.
+   * A box of its own around what is visible and a section leaves of it, without a few small things that strayed far away.
+   * `withCutAway`: as without a section.
    */
-  currentVisibleBounds(options?: { mainOnly?: boolean; withCutAway?: boolean }): Box3
+  currentVisibleBounds(options?: { withCutAway?: boolean }): Box3
   /** Near and far for what is visible; wrapped by `shell.runClipRangePass`. */
   updateCameraClipRange(): void
   /** Fills the single view with a box, from a direction (target to camera) or the current one. */

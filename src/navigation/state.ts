@@ -27,10 +27,8 @@ export interface NavigationState {
   readonly workingBounds: Box3
   /** Everything visible, however far away. */
   readonly drawnBounds: Box3
-  /** The same without a few things that strayed far away. */
+  /** What every view frames: the same without a few small things that strayed far away. */
   readonly visibleBounds: Box3
-  /** What a view shows at first: everything visible, or the solids alone where a few other things lie far around them. */
-  readonly visibleMainBounds: Box3
   /** The visible boxes are out of date; read them through `currentVisibleBounds`. */
   visibleBoundsStale: boolean
 
@@ -91,7 +89,6 @@ export function createNavigationState(): NavigationState {
     workingBounds: new Box3(),
     drawnBounds: new Box3(),
     visibleBounds: new Box3(),
-    visibleMainBounds: new Box3(),
     visibleBoundsStale: true,
 
     axisGizmoActive: false,

@@ -87,7 +87,7 @@ describe.skipIf(!existsSync(practiceModels))('files from practice', () => {
     const viewer = await phone.openViewer()
     await viewer.openModel({ name, bytes: new Uint8Array(readFileSync(join(practiceModels, name))) })
     expect(await viewer.page.textContent('#fileName')).toContain(name)
-    await expect.poll(viewer.drawnShare).toBeGreaterThan(0.005)
+    await expect.poll(viewer.drawnReach).toBeGreaterThan(0.3)
     expect(viewer.problems).toEqual([])
     await viewer.close()
   })

@@ -196,19 +196,28 @@ function createViewer(context: BrowserContext, page: Page, touchscreen: CDPSessi
     return text
   }
 
-  /** The share of the canvas that differs from its most common colour. */
-  function drawnShare(): Promise<number> {
-    return page.evaluate(() => {
+  /** What on the canvas differs from its most common colour. */
+  const drawn = () =>
+    page.evaluate(() => {
       const source = document.getElementById('canvas') as HTMLCanvasElement
-      const copy = Object.assign(document.createElement('canvas'), { width: 206, height: 206 })
+      const side = 206
+      const copy = Object.assign(document.createElement('canvas'), { width: side, height: side })
       const context = copy.getContext('2d')!
-      context.drawImage(source, 0, 0, copy.width, copy.height)
-      const pixels = new Uint32Array(context.getImageData(0, 0, copy.width, copy.height).data.buffer)
+      context.drawImage(source, 0, 0, side, side)
+      const pixels = new Uint32Array(context.getImageData(0, 0, side, side).data.buffer)
       const counts = new Map<number, number>()
       for (const pixel of pixels) counts.set(pixel, (counts.get(pixel) ?? 0) + 1)
-      return 1 - Math.max(...counts.values()) / pixels.length
+      const most = Math.max(...counts.values())
+      const places = [...pixels.keys()].filter((place) => counts.get(pixels[place]!) !== most)
+      const columns = new Set(places.map((place) => place % side))
+      const rows = new Set(places.map((place) => Math.floor(place / side)))
+      return { share: places.length / pixels.length, reach: Math.max(columns.size, rows.size) / side }
     })
-  }
+
+  /** The share of the canvas that something is drawn on. */
+  const drawnShare = async () => (await drawn()).share
+  /** Of the view's columns, or of its rows, the share in which something is drawn: thin lines reach as far as a wall. */
+  const drawnReach = async () => (await drawn()).reach
 
   /** What is drawn once it stays the same: a busy machine shows the last movement late. */
   async function settledShare(): Promise<number> {
@@ -246,6 +255,7 @@ function createViewer(context: BrowserContext, page: Page, touchscreen: CDPSessi
     toast,
     toastText,
     drawnShare,
+    drawnReach,
     settledShare,
     close: () => context.close(),
   }

@@ -35,8 +35,6 @@ export function buildModelPerformanceProfile(size: ModelSize = {}): ModelPerform
     ...tierBudgets[tier],
     deferSearchIndex: tier !== 'normal',
     annotationsUseLod: positive(size.annotations) >= modelSizeTierThresholds.extreme.annotations,
-    initialFocus:
-      tier === 'normal' ? 'saved-perspective-or-visible-geometry' : 'saved-perspective-or-primary-3d',
   }
 }
 

@@ -42,7 +42,7 @@ export function createFreePlaces(
       },
       last: places.at(-1) ?? null,
       panelNormal: makesPanel && places.length > 2 ? normalOfCurve(places, narrowest) : null,
-      box: navigation.currentVisibleBounds({ mainOnly: true }),
+      box: navigation.currentVisibleBounds(),
       target: controls.target,
     })
     if (!free) return { point: null, reason: 'nowhere' }
