@@ -112,12 +112,7 @@ export function createRedraw({ session, loading }: App) {
     objectsDragged,
     textsPlaced,
     requestRedraw,
-    invalidateIdleFrame: requestRedraw,
     invalidateStaticBatches,
-    bumpRenderRevision() {
-      modelChanged()
-      return state.renderRevision
-    },
   }
 }
 

@@ -44,10 +44,6 @@ export interface DisplayServices {
   textsPlaced(): void
   /** None of these, but the canvas must be filled anew: it was resized or drawn over, or the four views were rearranged. */
   requestRedraw(): void
-  /** Another name of `modelChanged`; gives the new revision. */
-  bumpRenderRevision(): number
-  /** Another name of `requestRedraw`. */
-  invalidateIdleFrame(): void
 
   // Drawing
 

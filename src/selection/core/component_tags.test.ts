@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import type { FieldComponentRecord } from '../../field/records.ts'
-import { componentTags, floorTags, matchesComponentFilters } from './component_tags.ts'
+import { componentTags, floorTags } from './component_tags.ts'
 
 const component = (layerPath: string, userStrings: [string, string][] = []) =>
   ({
@@ -32,14 +32,4 @@ test('tags come from the user texts and from the layer', () => {
     areas: ['三段', '塔楼', 'A区'],
     elevations: ['沿街', '东立面'],
   })
-})
-
-test('a component passes with one text of every list, or without any where that is asked for', () => {
-  const [third, unknown] = [component('3F'), component('面板')]
-  const passing = (floors: string[]) =>
-    [third, unknown].map((record) => matchesComponentFilters(record, { floors, types: ['mesh'] }))
-  expect(passing(['3f', '5F'])).toEqual([true, false])
-  expect(passing(['3层'])).toEqual([false, false])
-  expect(passing(['未识别'])).toEqual([false, true])
-  expect(passing([])).toEqual([true, true])
 })

@@ -1,4 +1,3 @@
-import { normalizeBoardNumberKey } from '../../base/model/board_numbers.ts'
 import { distinctTexts, mergeUserTexts, valuesUnderKeys } from '../../base/model/component_texts.ts'
 import type { FieldComponentRecord } from '../../field/records.ts'
 
@@ -8,16 +7,6 @@ export interface ComponentTags {
   readonly areas: readonly string[]
   readonly elevations: readonly string[]
 }
-
-/** A component passes when it has one of the texts of every list; an empty or missing list lets everything pass. */
-export interface ComponentFilters extends Partial<ComponentTags> {
-  readonly layers?: readonly string[]
-  readonly types?: readonly string[]
-  readonly boardNumbers?: readonly string[]
-}
-
-/** In a filter: what has no text of that kind. */
-const unknownTag = '未识别'
 
 const floorKeys = new Set(['楼层', '层', 'floor', 'level', 'storey', 'story'])
 const areaKeys = new Set(['区域', '分区', '区', 'area', 'zone', 'region'])
@@ -60,15 +49,4 @@ export function componentTags({ attributes, layerPaths }: FieldComponentRecord):
     areas: distinctTexts([...valuesUnderKeys(userTexts, areaKeys), ...layerPaths.flatMap(areaTags)]),
     elevations: distinctTexts([...elevations, ...layerPaths.flatMap(elevationTags)]),
   }
-}
-
-export function matchesComponentFilters(component: FieldComponentRecord, filters: ComponentFilters): boolean {
-  const { layerPaths: layers, types, boardNumbers } = component
-  const texts = { ...componentTags(component), layers, types, boardNumbers }
-  return (Object.keys(texts) as (keyof typeof texts)[]).every((kind) => {
-    const wanted = (filters[kind] ?? []).map(normalizeBoardNumberKey).filter(Boolean)
-    if (wanted.length === 0) return true
-    const own = texts[kind].map(normalizeBoardNumberKey)
-    return own.length === 0 ? wanted.includes(unknownTag) : own.some((text) => wanted.includes(text))
-  })
 }
