@@ -79,11 +79,10 @@ test('hiding a layer hides what lies below it, and its sublayers say why', async
   await bulb('楼').tap()
   await expect.poll(viewer.drawnShare).toBeLessThan(everything / 4)
   expect(await showsLit('墙')).toBe('false')
-  expect(await bulb('墙').getAttribute('title')).toContain('上级隐藏')
+  expect(await bulb('墙').getAttribute('title')).toContain('上级图层已隐藏')
 
   await bulb('墙').tap()
-  await bulb('墙').tap()
-  await viewer.toastText('本层已设为显示，上级图层仍隐藏')
+  await viewer.toastText('本层已设为显示，上级图层“楼”仍隐藏')
   await bulb('楼').tap()
   await expect.poll(viewer.drawnShare).toBeCloseTo(everything, 1)
 

@@ -68,8 +68,8 @@ export function describeLayerRow(
     expanderLabel: `${collapsed ? '展开' : '折叠'}子图层 ${path}`,
     shown,
     inheritedHidden,
-    visibleLabel: `${path}：${shown ? '已显示' : '已隐藏'}；点击${own ? '隐藏' : '显示'}本层${
-      inheritedHidden ? '（上级隐藏）' : ''
+    visibleLabel: `${path}：${
+      shown ? '已显示；点击隐藏本层' : own ? '上级图层已隐藏，请先显示上级图层' : '已隐藏；点击显示本层'
     }`,
     lock: describeLayerLockState(index, state.tree, state.locked),
     color: sessionColor ?? colorRecordToHex(layer.color, NO_COLOR) ?? NO_COLOR,

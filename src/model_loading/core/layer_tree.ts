@@ -52,10 +52,21 @@ export function buildLayerTree(layers: ModelLayer[]): LayerTree {
 
 /** Shown itself and through all its ancestors. A missing layer counts as shown. */
 export function isLayerVisible(index: number, tree: LayerTree | null, overrides: LayerOverrides): boolean {
-  for (const node of lineage(tree, index)) {
-    if (!(overrides.get(node.index) ?? node.layer.visible !== false)) return false
-  }
+  for (const node of lineage(tree, index)) if (!isShownItself(node, overrides)) return false
   return true
+}
+
+/** Those above the layer that are hidden themselves, nearest first. */
+export function layersHiding(
+  index: number,
+  tree: LayerTree | null,
+  overrides: LayerOverrides,
+): LayerTreeNode[] {
+  return [...lineage(tree, index)].slice(1).filter((above) => !isShownItself(above, overrides))
+}
+
+function isShownItself({ index, layer }: LayerTreeNode, overrides: LayerOverrides): boolean {
+  return overrides.get(index) ?? layer.visible !== false
 }
 
 /** Locked itself or through an ancestor. A missing layer counts as unlocked. */
@@ -107,7 +118,7 @@ export function isLayerNameAllowed(name: string): boolean {
   return !name.includes(PATH_SEPARATOR)
 }
 
-/** Whether a tap on the layer's own switch hides it. A layer above may do so as well. */
+/** Whether the layer's own switch is on. A layer above may hide it all the same. */
 export function isSwitchedOn(index: number, { visibility, isolatedIndices }: LayerTreeState): boolean {
   return visibility.get(index) !== false && (isolatedIndices?.has(index) ?? true)
 }

@@ -7,11 +7,13 @@ import {
   describeLayerLockState,
   isSwitchedOn,
   layerSubtreeIndices,
+  layersHiding,
+  numberedLayerName,
   resolveSessionCurrentLayer,
   visibleLayerRows,
 } from '../core/layer_tree.ts'
 import { refreshAfterLockChange } from '../locks/lock_refresh.ts'
-import type { CurrentLayer } from '../records.ts'
+import type { CurrentLayer, LayerTreeNode } from '../records.ts'
 import { createLayerRow, type LayerRow } from './layer_row.ts'
 import { installRowGestures } from './layer_row_gestures.ts'
 
@@ -140,19 +142,30 @@ export function createLayerPanel(app: App) {
     renderLayerPanel()
   }
 
+  /** A tap on a dark bulb never hides a layer. */
   function toggleVisible(index: number) {
     const show = !isSwitchedOn(index, loading.layerTreeState())
+    const hidingLayers = layersHiding(index, state.layerTree, state.layerVisibilityOverrides)
+    if (!show && hidingLayers.length > 0) {
+      tellWhatHides(hidingLayers)
+      return
+    }
     for (const layer of show ? switchedOnWith(index) : [index]) {
       loading.changeIsolatedLayer(layer, show)
       state.layerVisibilityOverrides.set(layer, show)
     }
     renderLayerPanel()
     if (!show) deselectHidden()
-    if (show && !loading.isLayerVisible(index)) {
-      shell.showToast('本层已设为显示，上级图层仍隐藏；请手动显示上级图层')
+    if (hidingLayers.length > 0) {
+      tellWhatHides(hidingLayers)
     } else if (show && loading.isHideIsolationActive()) {
       shell.showToast(`图层已显示${stillIsolated}`)
     }
+  }
+
+  function tellWhatHides(layers: readonly LayerTreeNode[]) {
+    const names = layers.map(({ layer, index }) => `“${layer.name || numberedLayerName(index)}”`).join('')
+    shell.showToast(`本层已设为显示，上级图层${names}仍隐藏；请手动显示上级图层`)
   }
 
   /**
