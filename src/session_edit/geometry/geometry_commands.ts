@@ -3,7 +3,6 @@ import { boxCorners, boxEdges } from '../../base/geometry/box_corners.ts'
 import { normalOfCurve } from '../../base/geometry/flat_curve.ts'
 import { drawnVertices, worldVertex } from '../../base/model/drawn_geometry.ts'
 import { computePreciseWorldBox } from '../../base/model/precise_bounds.ts'
-import type { SelectionItem } from '../../selection/records.ts'
 import type { App } from '../app.ts'
 import { offsetPolyline } from '../core/curve_offset.ts'
 import { meshShapeOf } from '../core/mesh_shape.ts'
@@ -41,31 +40,23 @@ export function createGeometryCommands(
   { selectedCurves, selectedMeshes }: SelectedGeometry,
   geometry: SessionGeometry,
 ) {
-  /** Adds curves as one undo entry and selects them. */
-  function addCurves(name: string, curves: readonly NewCurve[], madeFrom?: readonly SelectionItem[]): Added {
-    const made = curves.flatMap(({ points, ...options }) => geometry.makeCurve(name, points, options) ?? [])
-    return addObjects(`${name} ${made.length} 条`, made, 'curve', madeFrom)
+  const makeCurves = (name: string, curves: readonly NewCurve[]) =>
+    curves.flatMap(({ points, ...options }) => geometry.makeCurve(name, points, options) ?? [])
+
+  const makeSurfaces = (name: string, surfaces: readonly NewSurface[]) =>
+    surfaces.flatMap(({ shape, source }) => (shape && geometry.makeSurface(name, shape, { source })) ?? [])
+
+  function addCurves(name: string, curves: readonly NewCurve[]): Added {
+    const made = makeCurves(name, curves)
+    return addObjects(`${name} ${made.length} 条`, made, 'curve')
   }
 
-  /** Adds surfaces as one undo entry and selects them. */
-  function addSurfaces(
-    name: string,
-    surfaces: readonly NewSurface[],
-    madeFrom?: readonly SelectionItem[],
-  ): Added {
-    const made = surfaces.flatMap(
-      ({ shape, source }) => (shape && geometry.makeSurface(name, shape, { source })) ?? [],
-    )
-    return addObjects(`建立${name}`, made, 'surface', madeFrom)
-  }
+  const addSurfaces = (name: string, surfaces: readonly NewSurface[]) =>
+    addObjects(`建立${name}`, makeSurfaces(name, surfaces), 'surface')
 
-  function addObjects(
-    label: string,
-    made: readonly Object3D[],
-    kind: string,
-    madeFrom: readonly SelectionItem[] = selection.currentSelectionItems(),
-  ): Added {
-    if (!geometry.addToModel(label, made, madeFrom)) return { count: 0, unseen: '' }
+  /** Adds all that a command made as one undo entry, and selects it. */
+  function addObjects(label: string, made: readonly Object3D[], kind: string): Added {
+    if (!geometry.addToModel(label, made, selection.currentSelectionItems())) return { count: 0, unseen: '' }
     edit.reselectObjects(made, kind, { preserveView: true })
     return { count: made.length, unseen: geometry.unseenNote(made) }
   }
@@ -125,17 +116,23 @@ export function createGeometryCommands(
       source: curve,
     }))
     const copied = selectedMeshes().map((mesh) => ({ shape: meshShapeOf(mesh), source: mesh }))
-    const madeFrom = selection.currentSelectionItems()
-    const curves = addCurves('重建曲线', resampled, madeFrom)
-    const surfaces = addSurfaces('重建曲面', copied, madeFrom)
-    if (curves.count + surfaces.count === 0) {
+    const curves = makeCurves('重建曲线', resampled)
+    const surfaces = makeSurfaces('重建曲面', copied)
+    const made = [
+      curves.length > 0 && `曲线 ${curves.length} 条`,
+      surfaces.length > 0 && `曲面 ${surfaces.length} 个`,
+    ]
+    const { count, unseen } = addObjects(
+      `重建${made.filter(Boolean).join('、')}`,
+      [...curves, ...surfaces],
+      'mixed',
+    )
+    if (count === 0) {
       shell.showToast('请先选择曲线或曲面')
       return
     }
     shell.showToast(
-      `已重建 ${curves.count} 条曲线、${surfaces.count} 个曲面显示副本；曲面控制点按当前显示网格保留${
-        curves.unseen || surfaces.unseen
-      }`,
+      `已重建 ${curves.length} 条曲线、${surfaces.length} 个曲面显示副本；曲面控制点按当前显示网格保留${unseen}`,
       5800,
     )
   }

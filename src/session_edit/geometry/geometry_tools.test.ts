@@ -282,6 +282,18 @@ test.each<[string, (edit: App['edit']) => void]>([
   expect(selectedRoots()).toEqual([curve, opposite])
 })
 
+test('a curve and a surface that were rebuilt together are one step back', () => {
+  const [curve, surface] = [joinedCurve(2), polysurface(1)]
+  const { app, model, select, selectedRoots } = openEditedModel(curve, surface)
+  select(curve, surface)
+  app.edit.rebuildSelectedGeometry(5)
+  expect(model.children).toHaveLength(4)
+  expect(selectedRoots()).toEqual(model.children.slice(2))
+  app.edit.runHistoryStep('undo')
+  expect(model.children).toEqual([curve, surface])
+  expect(selectedRoots()).toEqual([curve, surface])
+})
+
 test.each([
   [1000, '距离（mm）'],
   [null, '距离（模型单位）'],
