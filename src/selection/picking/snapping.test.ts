@@ -323,6 +323,9 @@ test('on a line that the tool gives, a corner counts, and not the wall behind th
   expect(app.selection.pickToolPoint(pointerAt(98, 98), onFloor).point?.toArray().map(Math.round)).toEqual([
     0, -300, 98,
   ])
+  // Nobody sees how far into the picture the corner lies.
+  const intoPicture = new Ray(new Vector3(0, -300, 0), new Vector3(0, 1, 0))
+  expect(app.selection.pickToolPoint(pointerAt(98, 98), intoPicture)).toMatchObject({ reason: 'end-on' })
 })
 
 test('a panel is moved by its corner, not by a line on the ground far before it, and a line by its end', () => {

@@ -122,10 +122,15 @@ export function createSnapping(app: App, ray: PickRay) {
     loading.isVisibleInModel(object) && !loading.isEffectivelyLocked(object)
 
   function pickToolPoint(pointer: PointerRecord, line?: Ray): ToolPoint | NoToolPoint {
+    const onLine = line && freePlaceAt(pointer, line)
+    // Where one looks along the line, nobody sees how far up a corner lies.
+    if (onLine && !onLine.point) return onLine
     const snap = evaluateSnap(pointer, 'commit')
     // A finger above a curve that is to grow upwards doesn't mean the wall behind it, nor a corner beside it on the same floor.
     const isMeant = snap.ok && (!line || (steadyTypes.has(snap.type) && hasHeight(snap.point, line)))
-    return isMeant ? { point: new Vector3(...snap.point), snapped: true, snap } : freePlaceAt(pointer, line)
+    return isMeant
+      ? { point: new Vector3(...snap.point), snapped: true, snap }
+      : (onLine ?? freePlaceAt(pointer))
   }
 
   function describeNoSnap(otherwise: string): string {

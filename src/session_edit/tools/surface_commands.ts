@@ -41,7 +41,7 @@ interface SurfaceSketch extends RunningTool {
 
 /** Sketches surfaces from selected curves and tapped points. */
 export function createSurfaceCommands(
-  { ui, session, shell, selection, field, edit }: App,
+  { ui, session, shell, selection, edit }: App,
   { selected, geometry, tapTools }: ToolParts,
 ) {
   const runningSketch = () =>
@@ -143,12 +143,12 @@ export function createSurfaceCommands(
     return true
   }
 
-  /** Upwards from a curve on the ground, out of a wall from one on that. */
+  /** Upwards from a curve on the ground, out of a wall from one on that; from a straight one, square to the workplane. */
   function riseOf({ kind, sources, points }: SurfaceSketch): Ray | undefined {
     const curves = sources.map((source) => source.points)
     const start = kind.risesFrom?.(curves, points)
     if (!start) return undefined
-    const normal = normalOfCurve(curves[0]!) ?? new Vector3(...field.drawingPlane().zAxis)
+    const normal = normalOfCurve(curves[0]!) ?? new Vector3(...session.display.workplane.zAxis)
     return leavesCurve(curves[0]!, normal) ? new Ray(start, normal) : undefined
   }
 

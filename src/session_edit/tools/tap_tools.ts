@@ -6,7 +6,7 @@ import { createTappedPlanes } from './tapped_planes.ts'
 
 const refusals: Readonly<Record<NoToolPoint['reason'], string>> = {
   locked: '请点在可见且未锁定的模型对象上',
-  'end-on': '从这个方向看不出高度，请转动视图，或点击模型上的点',
+  'end-on': '从这个方向看不出高度，请转动视图',
   nowhere: '当前位置无法确定三维点，请调整视角后重试',
 }
 

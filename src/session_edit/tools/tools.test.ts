@@ -1,5 +1,5 @@
 import { readdirSync, readFileSync } from 'node:fs'
-import { Box3, CircleGeometry, type Line, type Mesh, Vector3 } from 'three'
+import { Box3, CircleGeometry, type Line, type Mesh, Ray, Vector3 } from 'three'
 import { expect, test } from 'vitest'
 import { joinedCurve, openEditedModel, polysurface } from '../../../tests/support/edited_model.ts'
 import type { App } from '../../app.ts'
@@ -212,6 +212,24 @@ test.each<[string, (app: App) => unknown]>([
     expect(heights.map(Math.round)).toEqual(heights.map(() => 0))
   },
 )
+
+test('a straight line is pulled upwards in a front view', () => {
+  const line = joinedCurve(1)
+  const { app, select } = openEditedModel(line)
+  const front = { ...app.field.drawingPlane(), zAxis: [0, -1, 0] } as const
+  app.field.drawingPlane = () => front
+  select(line)
+  app.edit.startSurfaceCommand('extrude-crv')
+  const rises: (Ray | undefined)[] = []
+  for (const z of [0, 3]) {
+    app.selection.pickToolPoint = (_tap, rise) => {
+      rises.push(rise)
+      return { point: new Vector3(0, 0, z), snapped: false }
+    }
+    app.session.shell.runningTool!.takeTap({ clientX: 0, clientY: 0, pointerId: 1 })
+  }
+  expect(rises).toEqual([undefined, new Ray(new Vector3(), new Vector3(0, 0, 1))])
+})
 
 test('a line that comes back to its start has an area, unless it is not flat', () => {
   const { app, model, select, toasts } = openEditedModel(joinedCurve(1))
