@@ -28,13 +28,30 @@ export function componentInQuestion(app: App): MarkedComponent | null {
   return noteComponent ?? (begun ?? marks.at(-1))?.component ?? selected
 }
 
-/** The selection as issues and pictures name it; null without one. */
-export function selectedComponent({ session, loading }: App): MarkedComponent | null {
-  const { primarySelectedObject: object, selectedComponentRecord } = session.selection
+/**
+ * The selection as issues and pictures name it; null without one. Of several components the one that was tapped last is meant, and the
+ * name says how many there are.
+ */
+export function selectedComponent({ session, loading, selection }: App): MarkedComponent | null {
+  const { selectionItems, primarySelectedObject, selectedComponentRecord } = session.selection
+  const last = selectionItems.length > 1 ? selectionItems.at(-1) : undefined
+  const object = last?.root ?? primarySelectedObject
   if (!object) return null
+  const record = last?.componentRecord ?? selectedComponentRecord
   return {
-    name: loading.objectDisplayName(object),
+    name: selection.nameSelection(),
     id: idInModel(object),
-    layer: selectedComponentRecord?.layerPaths.join(' / ') || loading.objectLayerPath(object),
+    layer: record?.layerPaths.join(' / ') || loading.objectLayerPath(object),
   }
 }
+
+/** Also beside others, or in a group. */
+export function isComponentSelected({ session }: App, { id }: MarkedComponent): boolean {
+  const { selectionItems, primarySelectedObject } = session.selection
+  const roots =
+    selectionItems.length > 0 ? selectionItems.flatMap((item) => item.roots) : [primarySelectedObject]
+  return roots.some((root) => root && idInModel(root) === id)
+}
+
+/** A stored name without what it says of others that were selected, too. */
+export const ownNameOf = (name: string) => name.replace(/ 等 \d+ 个$/, '')

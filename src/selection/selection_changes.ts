@@ -167,6 +167,13 @@ export function createSelectionChanges(
     return annotation ? loading.findAnnotationText(root) : (componentRecord?.number ?? '')
   }
 
+  function nameSelection(): string {
+    const { selectionItems: items, primarySelectedObject: primary } = state
+    const last = items.at(-1)
+    if (!last || items.length === 1) return primary ? loading.objectDisplayName(primary) : ''
+    return `${ownNameOf(last) || loading.objectDisplayName(last.root)} 等 ${items.length} 个`
+  }
+
   /** A single annotation is named by its text; a component is described by its layers. */
   function refreshSelectedNames() {
     const primary = state.primarySelectedObject
@@ -249,6 +256,7 @@ export function createSelectionChanges(
       runSelectionTransition(() => shell.withPassCache(() => selectItems(...given))),
     clearSelection: (...given: Parameters<typeof clearSelection>) =>
       runSelectionTransition(() => clearSelection(...given)),
+    nameSelection,
     refreshSelectedNames,
     refreshSelectedComponent,
     resetSelection,

@@ -43,6 +43,9 @@ export function createSelectionCommands(
 
   function addItemContinuously(item: SelectionItem) {
     if (isSelected(item)) {
+      const own = state.selectionItems.find(({ key }) => key === item.key)
+      // What is noted next is about the one that was tapped last.
+      if (own) selection.selectItems([...selectedBeside(own), own], 'continuous-add')
       shell.showToast(`该物件已在选择中，当前 ${selection.selectedObjectCount()} 项`)
       return
     }

@@ -52,9 +52,10 @@ export function createSelectionDetails(
     const kind = state.selectionKind
     const showsCount = several || summary.selectionCount > 1 || kind !== ''
     ui.objectInfoTitle.textContent = showsCount ? countTitle(summary) : loading.objectDisplayName(primary)
-    ui.objectInfoLine.textContent = showsCount
-      ? typeCountText(summary) || '暂未识别物件类型'
-      : placeAndType(primary)
+    const kinds = typeCountText(summary) || '暂未识别物件类型'
+    // What is noted now is about the one that was tapped last.
+    const meant = state.selectionItems.length > 1 ? `${selection.nameSelection()} · ` : ''
+    ui.objectInfoLine.textContent = showsCount ? meant + kinds : placeAndType(primary)
     ui.objectInfo.classList.toggle('is-multi', showsCount)
     setShown(ui.objectInfo, true)
   }

@@ -98,6 +98,8 @@ export interface SelectionServices {
   restorableSelectionItems(items: readonly SelectionItem[], objects: readonly Object3D[]): SelectionItem[]
   /** After a text or a layer was given another name: what is selected is described with it. */
   refreshSelectedNames(): void
+  /** What is selected, in a few words: of several things the one that was tapped last, and how many there are. */
+  nameSelection(): string
   /** After the index of components was built: what was selected before is described by its component as well. */
   refreshSelectedComponent(): void
 

@@ -255,6 +255,30 @@ test('a restored snapshot takes no note of another panel, shows no mark twice, a
   expect([marks(), field.unsavedIssues.map(({ note }) => note)]).toEqual([['a'], ['缝隙']])
 })
 
+test('of several panels the one that was tapped last is meant, and the marks of the others stay', () => {
+  const { app, first, other, marks, toasts } = marking()
+  const add = (panel: Mesh) => app.selection.selectObject(panel, '', null, { additiveOnly: true })
+  for (const [panel, name] of [
+    [first, 'GB-905'],
+    [other, 'GB-906'],
+  ] as const)
+    panel.userData['attributes'].name = name
+  app.ui.issueNote.value = '缝隙'
+  app.field.claimNote()
+  add(other as Mesh)
+  app.field.claimNote()
+  expect([marks(), app.session.field.noteComponent?.id]).toEqual([['a'], 'block'])
+  add(first as Mesh)
+  const issue = saveIssue(app)
+  expect(issue).toMatchObject({ objectId: 'first', objectName: 'GB-905 等 2 个', markups: [{ id: 'a' }] })
+  app.selection.clearSelection()
+  createIssueRestore(app, createUnsavedIssues(app, createMarkedViews(app))).restoreIssue(issue)
+  expect([componentInQuestion(app)?.name, toasts().at(-1)]).toEqual([
+    'GB-905',
+    '已恢复该现场问题的定位和标记',
+  ])
+})
+
 test('a note that comes back joins the one in the field', () => {
   const { app, first, other } = marking()
   const write = (note: string) => {

@@ -9,7 +9,7 @@ import { axisAlignedViews } from '../../base/view/view_keys.ts'
 import type { App } from '../app.ts'
 import type { StoredSiteIssue } from '../core/site_issue_store.ts'
 import type { SiteIssue } from '../records.ts'
-import { reveal, selectedComponent } from '../selected_component.ts'
+import { ownNameOf, reveal, selectedComponent } from '../selected_component.ts'
 import { isCut } from './issue_record.ts'
 import type { UnsavedIssues } from './unsaved_issues.ts'
 
@@ -60,8 +60,9 @@ export function createIssueRestore(app: App, { putAside, bringBack, assign }: Un
   }
 
   /** Panels keep their ids when they are numbered anew in another version of the file. */
-  function renamedNote(formerName: string): string {
+  function renamedNote(storedName: string): string {
     const { name } = selectedComponent(app)!
+    const formerName = ownNameOf(storedName)
     return formerName && name !== formerName ? `“${formerName}”现在名为“${name}”` : ''
   }
 

@@ -6,7 +6,7 @@ import { isSameView, reshapeView } from '../core/issue_view.ts'
 import { moveWithView } from '../core/markup_shape.ts'
 import type { MarkedViews } from '../markup/marked_views.ts'
 import type { SiteIssue } from '../records.ts'
-import { componentInQuestion, selectedComponent } from '../selected_component.ts'
+import { componentInQuestion, isComponentSelected, selectedComponent } from '../selected_component.ts'
 import { createIssueRecord } from './issue_record.ts'
 
 /**
@@ -33,22 +33,23 @@ export function createUnsavedIssues(app: App, markedViews: MarkedViews) {
   function claimNote() {
     const component = componentInQuestion(app)
     if (component?.id) for (const markup of markedViews.marksOnScreen()) markup.component ??= component
-    state.noteComponent =
-      ui.issueNote.value.trim() === '' ? null : (state.noteComponent ?? (component?.id ? component : null))
+    if (ui.issueNote.value.trim() === '') state.noteComponent = null
+    else if (component?.id) state.noteComponent = component
   }
 
   function claimRestoredMarks() {
     // They were drawn in other views than the one that came back with them.
     takeOffScreen(state.markupRecords.filter(({ drawnIn }) => drawnIn))
     const marked = state.markupRecords.find(({ component }) => component)?.component
-    if (marked) putAside(marked.id)
+    if (marked) putAside(({ id }) => id === marked.id)
     claimMarks()
   }
 
   function followSelection() {
     const id = selectedComponent(app)?.id
     if (!id) return
-    if (putAside(id)) shell.showToast('上一个问题的标记已收起，可在“现场”中查看')
+    if (putAside((component) => isComponentSelected(app, component)))
+      shell.showToast('上一个问题的标记已收起，可在“现场”中查看')
     const isNext = id !== followedId
     followedId = id
     const kept = state.unsavedIssues.filter(({ objectId }) => objectId === id)
@@ -86,9 +87,9 @@ export function createUnsavedIssues(app: App, markedViews: MarkedViews) {
     }))
   }
 
-  /** All that is about a component leaves the screen, except about this one. Answers whether marks did. */
-  function putAside(keptId: string | null = null): boolean {
-    const leaves = (component?: MarkedComponent | null) => !!component && component.id !== keptId
+  /** All that is about a component leaves the screen, except what `stays`. Answers whether marks did. */
+  function putAside(stays: (component: MarkedComponent) => boolean = () => false): boolean {
+    const leaves = (component?: MarkedComponent | null) => !!component && !stays(component)
     const markups = state.markupRecords.filter(({ component }) => leaves(component))
     takeOffScreen(markups, leaves(state.noteComponent))
     return markups.length > 0
@@ -120,12 +121,12 @@ export function createUnsavedIssues(app: App, markedViews: MarkedViews) {
 
   /**
    * Deleted marks come back to where they would be now, had they stayed. Answers those that belong to another view, or are about
-   * another component than the selected one: they wait in the list.
+   * another component than the selected ones: they wait in the list.
    */
   function returnMarkups(markups: readonly MarkupRecord[]): SiteIssue[] {
-    const selectedId = selectedComponent(app)?.id
+    const isSelecting = !!selectedComponent(app)?.id
     const isAway = (markup: MarkupRecord) =>
-      (!!selectedId && !!markup.component && markup.component.id !== selectedId) ||
+      (isSelecting && !!markup.component && !isComponentSelected(app, markup.component)) ||
       (markup.drawnIn !== undefined && !pointsRight({ markups: [markup], camera: markup.drawnIn }))
     const back = markups.filter((markup) => !isAway(markup))
     field.addMarkups(back)

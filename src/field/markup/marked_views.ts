@@ -54,7 +54,7 @@ export function createMarkedViews(app: App) {
 
   /** An issue has one view: that of its marks, whatever is looked at now. Out of sight may also be what was drawn for none. */
   function viewOfIssue(component: MarkedComponent | null): MarkedView {
-    const isAbout = (markup: MarkupRecord) => (markup.component?.id ?? '') === (component?.id ?? '')
+    const isAbout = (markup: MarkupRecord) => !component?.id || !!markup.component
     return (
       lastOf(fixedMarks().filter((markup) => isLoose(markup) && isAbout(markup)))?.drawnIn ?? viewOnScreen()
     )

@@ -16,7 +16,7 @@ test('below a picture stands the note of its own panel, though what was measured
     const panel = new Mesh()
     panel.userData = { attributes: { id } }
     selection.primarySelectedObject = panel
-    app.loading.objectDisplayName = () => id
+    app.selection.nameSelection = () => id
     return createFooterTexts(app).footerTexts()
   }
   expect(textsAbout('GB-6')).toMatchObject({ component: 'GB-6', note: '缝隙只有 20' })
