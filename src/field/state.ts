@@ -39,8 +39,8 @@ export interface FieldState {
 
   /** Issues of the open file, oldest first. */
   siteIssues: readonly StoredSiteIssue[]
-  /** Storage took no more: some of them are lost with the page. */
-  hasRefusedIssues: boolean
+  /** Those that storage had no room for: they are lost with the page. */
+  refusedIssues: readonly StoredSiteIssue[]
   /** The one whose markups and note stand on the page: it was saved or brought back last. */
   shownIssue: Pick<SiteIssue, 'id' | 'objectId' | 'markups' | 'note'> | null
   /** Not saved, and about components that are not selected now; kept until the model goes. */
@@ -60,7 +60,7 @@ export interface FieldState {
 export function noIssues() {
   return {
     siteIssues: [],
-    hasRefusedIssues: false,
+    refusedIssues: [],
     shownIssue: null,
     unsavedIssues: [],
     noteComponent: null,

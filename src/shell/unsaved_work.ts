@@ -24,7 +24,7 @@ export function createUnsavedWork({ session, shell, loading, navigation, field, 
     模型修改: () => edit.hasEdits() || loading.hasEditedLayers() || field.hasReplacedTexts(),
     标记和测量: () => field.hasUnsavedMarks(),
     问题备注: () => field.hasUnsavedNote(),
-    未能保存的现场问题: () => session.field.hasRefusedIssues,
+    未能保存的现场问题: () => session.field.refusedIssues.length > 0,
     // A snapshot of the view may hold the marks, too.
     其他构件的标记和备注: () =>
       session.field.unsavedIssues.some(

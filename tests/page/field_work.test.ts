@@ -221,7 +221,9 @@ test('an issue that storage refuses is kept for this viewing, and so is its note
   await page.fill('#issueNote', '漏水')
   await page.tap('#saveIssue')
   await viewer.toastText('本机存储空间不足，现场问题仅保留在本次查看')
-  expect(await page.locator('.issue-item').count()).toBe(1)
+  expect(await page.locator('.issue-item').allTextContents()).toEqual([
+    expect.stringMatching(/未保存.*漏水$/),
+  ])
   expect(await page.inputValue('#issueNote')).toBe('漏水')
   await viewer.close()
 })

@@ -168,7 +168,7 @@ test('an issue that storage refused is no lost work once another one made room f
   app.shell.askUser = async () => true
   full.isFull = false
   await remove()
-  expect([notes(), state.hasRefusedIssues]).toEqual([['折边'], false])
+  expect([notes(), state.refusedIssues]).toEqual([['折边'], []])
   expect(openFile(full.store).notes()).toEqual(['折边'])
 })
 
@@ -177,9 +177,9 @@ test('what a full storage refuses stays on the page and comes along with the nex
   const { state, save, notes } = openFile(full.store)
   save('折边')
   expect(save('缝隙')).toContain('仅保留在本次查看')
-  expect([notes(), state.hasRefusedIssues]).toEqual([['折边', '缝隙'], true])
+  expect([notes(), state.refusedIssues.length]).toEqual([['折边', '缝隙'], 2])
   full.isFull = false
   expect(save('缝隙')).toBe('现场问题已保存在本机')
-  expect([notes(), state.hasRefusedIssues]).toEqual([['折边', '缝隙'], false])
+  expect([notes(), state.refusedIssues]).toEqual([['折边', '缝隙'], []])
   expect(openFile(full.store).notes()).toEqual(['折边', '缝隙'])
 })

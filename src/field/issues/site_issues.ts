@@ -48,7 +48,7 @@ export function createSiteIssues(app: App, markedViews = createMarkedViews(app))
   /** Before a change: a second window of the app, which shows the same file, may have made others. */
   function takeInStoredIssues() {
     const file = session.loading.openFileInfo
-    const issues = state.hasRefusedIssues ? null : file && readSiteIssues(pageStorage(), file)
+    const issues = state.refusedIssues.length > 0 ? null : file && readSiteIssues(pageStorage(), file)
     if (issues) state.siteIssues = issues
   }
 
@@ -58,20 +58,20 @@ export function createSiteIssues(app: App, markedViews = createMarkedViews(app))
    */
   function changeIssues(issues: readonly StoredSiteIssue[]): boolean {
     const file = session.loading.openFileInfo
+    const added = issues.filter((issue) => !state.siteIssues.includes(issue))
     state.siteIssues = issues.slice(-Math.max(mostSiteIssues, state.siteIssues.length))
-    renderSiteIssueList()
     const isStored = file !== null && writeSiteIssues(pageStorage(), file, state.siteIssues)
-    if (isStored) state.hasRefusedIssues = false
+    const refused = isStored ? [] : [...state.refusedIssues, ...added]
+    state.refusedIssues = refused.filter((issue) => state.siteIssues.includes(issue))
+    renderSiteIssueList()
     return isStored
   }
 
   /** False when storage refused, which the user was told. */
   function keepIssues(issues: readonly StoredSiteIssue[], done: string): boolean {
     const isStored = changeIssues(issues)
-    if (!isStored) {
-      state.hasRefusedIssues = true
-      shell.showToast('本机存储空间不足，现场问题仅保留在本次查看', storageMessageMs)
-    } else shell.showToast(done)
+    if (isStored) shell.showToast(done)
+    else shell.showToast('本机存储空间不足，现场问题仅保留在本次查看', storageMessageMs)
     return isStored
   }
 
@@ -231,7 +231,7 @@ export function createSiteIssues(app: App, markedViews = createMarkedViews(app))
   function savedIssueRow(issue: StoredSiteIssue): HTMLElement {
     const view = () => shell.replaceWork('查看问题', unsaved.looseWork(), () => restoreIssue(issue))
     const time = formatSnapshotTime(textWithin(issue.createdAt, 40))
-    return issueRow(issue, time, [
+    return issueRow(issue, state.refusedIssues.includes(issue) ? `未保存 · ${time}` : time, [
       button('查看', view),
       button('删除', () => askAndDelete(issue, () => deleteIssue(issue))),
     ])
