@@ -1,10 +1,11 @@
 import type { Mesh, Object3D } from 'three'
 import { boxCorners } from '../base/geometry/box_corners.ts'
+import type { EdgeLines } from '../base/geometry/feature_edges.ts'
 import { computePreciseBoxAround } from '../base/model/precise_bounds.ts'
 import { normalizeDisplayQuality } from '../base/view/settings_record.ts'
 import { setShown } from '../page/elements/element_state.ts'
 import type { App } from './app.ts'
-import { analyzeEdges, describeEdgeAnalysis } from './core/edge_analysis.ts'
+import { analyzeEdges, describeEdgeAnalysis, type EdgeAnalysis } from './core/edge_analysis.ts'
 import type { EdgeMode } from './core/edge_topology.ts'
 
 /**
@@ -62,22 +63,23 @@ export function createEdgeAnalysis({ ui, session, shell, display, navigation, se
     const quality = normalizeDisplayQuality(session.shell.displaySettings.quality)
     const analysis = analyzeEdges(roots, state.edgeAnalysisMode, quality)
     ui.nakedEdgeAnalysisStatus.textContent = describeEdgeAnalysis(analysis)
-    state.edgeAnalysisLines = new Map(
-      analysis.found.flatMap(({ mesh, edges: { positions } }) =>
-        positions.length > 0 ? [[mesh, { positions, normals: null }]] : [],
-      ),
-    )
-    display.invalidateStaticBatches()
+    showLines(linesOf(analysis))
+  }
+
+  /** Nothing looks different but where lines come or go. */
+  function showLines(lines: typeof state.edgeAnalysisLines) {
+    const objects = new Set([...state.edgeAnalysisLines.keys(), ...lines.keys()])
+    state.edgeAnalysisLines = lines
+    display.restyle([...objects], display.modelChanged)
   }
 
   function stopEdgeAnalysis({ announce = false } = {}): boolean {
     const wasActive = state.edgeAnalysisActive
     state.edgeAnalysisActive = false
     state.edgeAnalysisTargets.clear()
-    state.edgeAnalysisLines = new Map()
+    showLines(new Map())
     setShown(ui.nakedEdgeAnalysisPanel, false)
     if (!wasActive) return false
-    display.modelChanged()
     edit.refreshEditMenuState()
     if (announce) shell.showToast('已关闭边缘分析')
     return true
@@ -122,9 +124,23 @@ export function createEdgeAnalysis({ ui, session, shell, display, navigation, se
   }
 }
 
+/** Objects of the same shape have theirs in common. */
+function linesOf({ found }: EdgeAnalysis): ReadonlyMap<Object3D, EdgeLines> {
+  const known = new Map<Float32Array, EdgeLines>()
+  const lines = new Map<Object3D, EdgeLines>()
+  for (const { mesh, edges } of found) {
+    const { positions } = edges
+    if (positions.length === 0) continue
+    const own = known.get(positions) ?? { positions, normals: null }
+    known.set(positions, own)
+    lines.set(mesh, own)
+  }
+  return lines
+}
+
 /** Changes with what an object draws, not with where it stands. */
 function drawnKey(object: Object3D): string {
   const { geometry } = object as Mesh
   const { start, count } = geometry?.drawRange ?? {}
-  return [object.uuid, geometry?.uuid, start, count].join(':')
+  return `${object.id}:${geometry?.id}:${start}:${count}`
 }

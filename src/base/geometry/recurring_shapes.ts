@@ -12,26 +12,26 @@ interface KnownShape<Answer> {
 
 /**
  * Thousands of panels have few shapes between them, counted from where each panel stands: what was worked out for one serves the
- * next that is the same, number for number.
+ * next that is the same, number for number. The answer must not depend on anything else that is handed over.
  */
-export function forRecurringShapes<Answer>(
-  workOut: (geometry: BufferGeometry) => Answer,
-): (geometry: BufferGeometry) => Answer {
+export function forRecurringShapes<Answer, Rest extends unknown[] = []>(
+  workOut: (geometry: BufferGeometry, ...rest: Rest) => Answer,
+): (geometry: BufferGeometry, ...rest: Rest) => Answer {
   const known = new Map<number, KnownShape<Answer>>()
-  return (geometry) => {
+  return (geometry, ...rest) => {
     const { index, drawRange } = geometry
     const position = geometry.attributes['position'] as BufferAttribute | undefined
     if (!position?.isBufferAttribute || !index || drawRange.start > 0 || drawRange.count < index.count) {
-      return workOut(geometry)
+      return workOut(geometry, ...rest)
     }
     const positions = position.array
     const corners = index.array
-    if (positions.length + corners.length > mostNumbers) return workOut(geometry)
+    if (positions.length + corners.length > mostNumbers) return workOut(geometry, ...rest)
 
     const key = mixed(mixed(0, positions), corners)
     const alike = known.get(key)
     if (alike && isSame(alike.positions, positions) && isSame(alike.corners, corners)) return alike.answer
-    const answer = workOut(geometry)
+    const answer = workOut(geometry, ...rest)
     if (known.size >= mostKept) known.clear()
     // Copies: an edit may write into the arrays.
     known.set(key, { positions: positions.slice(), corners: corners.slice(), answer })

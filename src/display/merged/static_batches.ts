@@ -380,7 +380,7 @@ export function createStaticBatches(
     if (isDrawable(object)) {
       if (hasEdges(object)) {
         addOrTakeBack(edges, object)
-        if (session.measure.edgeAnalysisLines.size > 0) addOrTakeBack(analysed, object)
+        if (showsAnalysis()) addOrTakeBack(analysed, object)
       }
       if (isInvisible(object)) return true
       if (!isSeeThrough(object)) return objects.add(object, areStanding)
@@ -394,6 +394,9 @@ export function createStaticBatches(
     }
     return isGroup(object) && trimChildren(object)
   }
+
+  /** Or has to take it back. */
+  const showsAnalysis = () => session.measure.edgeAnalysisLines.size > 0 || analysed.group.children.length > 0
 
   function addOrTakeBack(set: MergedSet<Mesh>, object: Mesh) {
     if (!set.add(object, areStanding)) set.takeBack(object)

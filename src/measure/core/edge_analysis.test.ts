@@ -155,3 +155,17 @@ test('the last of many surfaces is shown as the first one', () => {
   expect(found.at(-1)!.edges.positions).toEqual(found[0]!.edges.positions)
   expect(found.at(-1)!.edges.positions).toHaveLength(4 * 6)
 })
+
+test('panels of the same shape have their lines in common; what the file calls a surface has its own', () => {
+  const panel = () => new BoxGeometry(1200, 40, 3000)
+  const bent = [
+    { start: 0, count: 18 },
+    { start: 18, count: 18 },
+  ]
+  const meshes = [surface(panel()), surface(panel()), surface(panel(), 'Extrusion', { brepFaceGroups: bent })]
+  for (const mode of ['naked', 'all'] as const) {
+    const [first, second, other] = analyze(meshes, mode).found.map(({ edges }) => edges.positions)
+    expect(second).toBe(first)
+    expect(other).not.toBe(first)
+  }
+})

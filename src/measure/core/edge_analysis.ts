@@ -7,7 +7,6 @@ import {
   type EdgeMode,
   edgesFromFile,
   edgesFromMesh,
-  edgesSeenOn,
   type FoundEdges,
 } from './edge_topology.ts'
 
@@ -65,8 +64,7 @@ export function analyzeEdges(
       skipped.push('too-large')
       continue
     }
-    const seen = mode === 'all' ? edgesSeenOn(mesh) : null
-    const edges = cutLines(seen ?? edgesFromMesh(mesh, mode, left.lines), left.lines)
+    const edges = cutLines(edgesFromMesh(mesh, mode), left.lines)
     left.triangles -= edges.triangleCount
     left.lines -= edges.positions.length / 6
     found.push({ mesh, edges })

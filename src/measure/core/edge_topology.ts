@@ -4,6 +4,7 @@ import { fileEdgesOf } from '../../base/geometry/file_edges.ts'
 import { edgesOf } from '../../base/geometry/known_edges.ts'
 import { drawnDiagonal, drawnTriangles } from '../../base/geometry/mesh_sides.ts'
 import { stepsOf } from '../../base/geometry/nearest_edge.ts'
+import { forRecurringShapes } from '../../base/geometry/recurring_shapes.ts'
 import { createVertexWeld, fineWeldStep } from '../../base/geometry/vertex_weld.ts'
 import { vertexAt } from '../../base/model/drawn_geometry.ts'
 import { dataOf, geometryDataOf } from '../../base/model/object_data.ts'
@@ -55,8 +56,25 @@ export function drawnTriangleCount(geometry: BufferGeometry): number {
   return (end - start) / 3
 }
 
+/**
+ * Those that only the display mesh shows. What else is known of a surface is no part of its shape, but a mesh is nothing more: the
+ * panels of a façade share what was found on the first one.
+ */
+export function edgesFromMesh(mesh: Mesh, mode: EdgeMode): FoundEdges {
+  return dataOf(mesh).objectType === 'Mesh'
+    ? edgesOfShape[mode](mesh.geometry, mesh)
+    : lookForEdges(mesh, mode)
+}
+
+const forMode = (mode: EdgeMode) => forRecurringShapes((_, mesh: Mesh) => lookForEdges(mesh, mode))
+
+const edgesOfShape = { all: forMode('all'), naked: forMode('naked'), 'non-manifold': forMode('non-manifold') }
+
+const lookForEdges = (mesh: Mesh, mode: EdgeMode): FoundEdges =>
+  (mode === 'all' ? edgesSeenOn(mesh) : null) ?? sidesOf(mesh, mode)
+
 /** All edges as people count them: a panel has twelve, however it is triangulated. Null for what is smooth all over. */
-export function edgesSeenOn(mesh: Mesh): FoundEdges | null {
+function edgesSeenOn(mesh: Mesh): FoundEdges | null {
   const { count, sides } = countEdges(mesh)
   if (count === 0) return null
   return {
@@ -70,7 +88,7 @@ export function edgesSeenOn(mesh: Mesh): FoundEdges | null {
 }
 
 /** Counts the triangles at each side. Also those without an area count: they close the gap between their neighbours. */
-export function edgesFromMesh(mesh: Mesh, mode: EdgeMode, mostLines: number): FoundEdges {
+function sidesOf(mesh: Mesh, mode: EdgeMode): FoundEdges {
   const { geometry } = mesh
   const range = drawnTriangles(geometry)
   const position = geometry.getAttribute('position')
@@ -96,7 +114,7 @@ export function edgesFromMesh(mesh: Mesh, mode: EdgeMode, mostLines: number): Fo
   const wanted = [...sides].filter(
     ([, count]) => mode === 'all' || (mode === 'naked' ? count === 1 : count > 2),
   )
-  const lines = wanted.slice(0, mostLines).flatMap(([key]) => {
+  const lines = wanted.flatMap(([key]) => {
     const [low, high] = [Math.floor(key / position.count) * 3, (key % position.count) * 3]
     return [...weld.points.slice(low, low + 3), ...weld.points.slice(high, high + 3)]
   })
@@ -107,7 +125,7 @@ export function edgesFromMesh(mesh: Mesh, mode: EdgeMode, mostLines: number): Fo
     edgeCount,
     nonManifoldCount: [...sides.values()].filter((count) => count > 2).length,
     positions: Float32Array.from(lines),
-    truncated: wanted.length > mostLines,
+    truncated: false,
     exact: false,
     triangleCount: (range.end - range.start) / 3,
   }
