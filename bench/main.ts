@@ -1,4 +1,5 @@
 import { findHeldModels } from './closed_model.ts'
+import { measureCommands } from './commands.ts'
 import { compare } from './compare.ts'
 import { measureFacade } from './facade.ts'
 import { measureFreeTaps } from './free_taps.ts'
@@ -20,6 +21,7 @@ import { measureUnits } from './units.ts'
 const MEASUREMENTS: Record<string, (part: string) => Promise<Record<string, string>>> = {
   startup: measureStartup,
   facade: measureFacade,
+  commands: measureCommands,
   units: measureUnits,
   layers: measureLayers,
   growth: measureGrowth,

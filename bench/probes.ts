@@ -1,4 +1,4 @@
-import type { Page } from 'playwright-core'
+import type { CDPSession, Page } from 'playwright-core'
 
 /** Times in milliseconds on the page's clock. */
 export interface OpenProbe {
@@ -195,14 +195,27 @@ export async function longestTaskOf(page: Page, action: () => Promise<unknown>):
   return Math.max(0, ...tasks.map(({ tdur }) => tdur! / 1000))
 }
 
+/** Processor time of the page's script while an action runs, in milliseconds. */
+export async function scriptTimeOf(page: Page, action: () => Promise<unknown>): Promise<number> {
+  const session = await page.context().newCDPSession(page)
+  await session.send('Performance.enable', { timeDomain: 'threadTicks' })
+  const before = await readSeconds(session, 'ScriptDuration')
+  await action()
+  const after = await readSeconds(session, 'ScriptDuration')
+  await session.detach()
+  return (after - before) * 1000
+}
+
+async function readSeconds(session: CDPSession, wanted: string): Promise<number> {
+  const { metrics } = await session.send('Performance.getMetrics')
+  return metrics.find(({ name }) => name === wanted)!.value
+}
+
 /** Idle work goes on for a while after an action: trees for picking, edges, the search index. */
 async function untilIdle(page: Page) {
   const session = await page.context().newCDPSession(page)
   await session.send('Performance.enable', { timeDomain: 'threadTicks' })
-  const busySeconds = async () => {
-    const { metrics } = await session.send('Performance.getMetrics')
-    return metrics.find(({ name }) => name === 'TaskDuration')!.value
-  }
+  const busySeconds = () => readSeconds(session, 'TaskDuration')
   const lookEveryMs = 400
   let before = Number.NEGATIVE_INFINITY
   let now = await busySeconds()
