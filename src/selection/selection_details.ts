@@ -5,6 +5,7 @@ import { setShown } from '../page/elements/element_state.ts'
 import type { App } from './app.ts'
 import { componentTags } from './core/component_tags.ts'
 import { type SelectionSummary, summarizeSelection, typeCountText } from './core/summary.ts'
+import type { SelectionItem } from './records.ts'
 import type { SelectionBounds } from './selection_bounds.ts'
 
 const shownUserStrings = 8
@@ -15,6 +16,8 @@ export function createSelectionDetails(
   { selectionExtent }: SelectionBounds,
 ) {
   const state = session.selection
+  /** Messages and dialogs name the same count as the card, right after it was written. */
+  const shownSummaries = new WeakMap<readonly SelectionItem[], SelectionSummary>()
 
   function renderSelectionDetails() {
     const primary = state.primarySelectedObject
@@ -22,7 +25,7 @@ export function createSelectionDetails(
     const { selectionLocked } = selection.updateSelectionToolButtons()
     measure.updateBatchMeasurementSizeTool()
     if (primary) {
-      const summary = currentSummary()
+      const summary = countAnew()
       const several = summary.objectCount > 1 || summary.groupCount > 0
       const lines = several ? severalLines(summary, selectionLocked) : singleLines(primary, selectionLocked)
       ui.selectedDetails.replaceChildren(...[...lines, ...sizeLines(primary)].map(asElement))
@@ -34,11 +37,17 @@ export function createSelectionDetails(
     measure.refreshEdgeAnalysis()
   }
 
-  const currentSummary = () =>
-    summarizeSelection(state.selectionItems, session.loading.currentModel, {
+  function countAnew(): SelectionSummary {
+    const summary = summarizeSelection(state.selectionItems, session.loading.currentModel, {
       typeOf: loading.objectTypeOf,
       brepFaceCountOf: loading.findBrepFaceCount,
     })
+    shownSummaries.set(state.selectionItems, summary)
+    return summary
+  }
+
+  /** As the card has it. */
+  const currentSummary = () => shownSummaries.get(state.selectionItems) ?? countAnew()
 
   function selectedKinds(): string {
     const summary = currentSummary()

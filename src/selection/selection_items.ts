@@ -85,9 +85,10 @@ export function createSelectionItems({ session, loading, edit }: App) {
 
   /** A face or a segment that an explosion made selectable by itself. */
   function explodedPartItem(hit: Object3D): SelectionItem | null {
+    const { tavikBrepExplosionId, tavikCurveExplosionId } = dataOf(hit)
+    if (!tavikBrepExplosionId && !tavikCurveExplosionId) return null
     const { geometry } = hit as Partial<Mesh>
     const geometryData = geometry ? geometryDataOf(geometry) : {}
-    const { tavikBrepExplosionId, tavikCurveExplosionId } = dataOf(hit)
     if (tavikBrepExplosionId && geometryData.tavikSharedBrepFaceGeometry) {
       return item(hit, { root: hit, groupingKind: 'brep-session-face' })
     }
@@ -104,13 +105,14 @@ export function createSelectionItems({ session, loading, edit }: App) {
   }
 
   function resolvedItem(hit: Object3D, componentRecord: FieldComponentRecord | null): SelectionItem | null {
-    const resolved = resolveGrouping(hit, componentRecord)
+    const imported = importedGrouping(hit, componentRecord)
+    const resolved = resolveGrouping(hit, imported)
     const roots = presentOf(resolved.roots)
     const [root] = roots
     if (!root) return null
     const component = resolved.kind === 'rhino-component' ? (resolved.owner as FieldComponentRecord) : null
     // What holds for a block or a group says nothing of a part that was taken out of it.
-    const isPart = resolved.kind === 'object' && importedGrouping(hit, componentRecord) !== null
+    const isPart = resolved.kind === 'object' && imported !== null
     return item(hit, {
       key: resolved.key,
       root,
@@ -124,9 +126,9 @@ export function createSelectionItems({ session, loading, edit }: App) {
   }
 
   /** A group of the session, else the first grouping of the file that was not dissolved, else the object itself. */
-  function resolveGrouping(hit: Object3D, componentRecord: FieldComponentRecord | null): GroupingResolution {
+  function resolveGrouping(hit: Object3D, imported: ImportedGrouping | null): GroupingResolution {
     return session.edit.sessionGroupRegistry.resolveSelection(hit, {
-      importedGroupingOf: () => importedGrouping(hit, componentRecord),
+      importedGroupingOf: () => imported,
       leafRootOf: (object) =>
         loading.isAnnotationObject(object) ? loading.annotationOwnerOf(object) : object,
       keyOf: (object) => object.uuid,
