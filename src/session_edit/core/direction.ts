@@ -60,8 +60,8 @@ export function reversedGeometryOf(object: Line | LineSegments | Mesh): BufferGe
       tavikRunsBack: !data.tavikRunsBack,
     })
   }
-  reversed.computeBoundingBox()
-  reversed.computeBoundingSphere()
+  if (!reversed.boundingBox) reversed.computeBoundingBox()
+  if (!reversed.boundingSphere) reversed.computeBoundingSphere()
   return reversed
 }
 
@@ -90,7 +90,7 @@ function drawnAlone(geometry: BufferGeometry): BufferGeometry {
 
 /** Another order of the corners, and normals of its own; all else is shared. */
 function reversedMesh(source: BufferGeometry): BufferGeometry {
-  const { index, attributes } = source
+  const { index, attributes, boundingBox, boundingSphere } = source
   const count = (index ?? attributes['position']!).count
   const order = index?.array.slice() ?? Uint32Array.from({ length: count }, (_, at) => at)
   for (let at = 0; at + 2 < count; at += 3) {
@@ -99,7 +99,9 @@ function reversedMesh(source: BufferGeometry): BufferGeometry {
     order[at + 2] = second
   }
   const reversed = new BufferGeometry().setIndex(new BufferAttribute(order, 1))
-  for (const [name, attribute] of Object.entries(attributes)) reversed.setAttribute(name, attribute)
+  for (const name in attributes) reversed.setAttribute(name, attributes[name]!)
+  reversed.boundingBox = boundingBox?.clone() ?? null
+  reversed.boundingSphere = boundingSphere?.clone() ?? null
   const normal = source.getAttribute('normal') as BufferAttribute | undefined
   if (normal) {
     const turned = normal.array.slice()

@@ -6,7 +6,10 @@ import type { App } from '../app.ts'
 import type { SelectionQueries } from '../selection_queries.ts'
 
 /** What the geometry commands find in the selection. A locked object in it leaves them nothing to work on. */
-export function createSelectedGeometry({ session, loading }: App, { transformableRoots }: SelectionQueries) {
+export function createSelectedGeometry(
+  { session, shell, loading }: App,
+  { transformableRoots }: SelectionQueries,
+) {
   const isCurve = (object: Object3D): object is Line =>
     kindFlags(object).isLine === true && loading.isCurveObject(object)
 
@@ -24,12 +27,11 @@ export function createSelectedGeometry({ session, loading }: App, { transformabl
       .map((curve) => ({ curve, points: readLineWorldPoints(curve) }))
       .filter(({ points }) => points.length > 0)
 
+  const isCurveOrSurface = (object: Object3D): object is Line | Mesh => isCurve(object) || isSurface(object)
+
   /** Locked ones too. */
-  const selectedCurvesAndMeshes = (): (Line | Mesh)[] =>
-    [...session.selection.selectedMembers].filter((object) => isCurve(object) || isSurface(object)) as (
-      | Line
-      | Mesh
-    )[]
+  const selectedCurvesAndMeshes = () =>
+    shell.withPassCache(() => [...session.selection.selectedMembers].filter(isCurveOrSurface))
 
   return {
     isCurve,
@@ -37,7 +39,7 @@ export function createSelectedGeometry({ session, loading }: App, { transformabl
     selectedCurves,
     selectedCurvesAndMeshes,
     hasSelectedCurves: () => selectedObjects().some(isCurve),
-    hasSelectedCurvesOrMeshes: () => selectedCurvesAndMeshes().length > 0,
+    hasSelectedCurvesOrMeshes: () => [...session.selection.selectedMembers].some(isCurveOrSurface),
   }
 }
 
