@@ -4,6 +4,7 @@ import { boxCorners, boxEdges } from '../../base/geometry/box_corners.ts'
 import { isFlatBetween } from '../../base/geometry/mesh_faces.ts'
 import { basisFromAxes, type PlaneBasis } from '../../base/geometry/plane_basis.ts'
 import type { Point3 } from '../../base/geometry/points.ts'
+import { forRecurringShapes } from '../../base/geometry/recurring_shapes.ts'
 import { storedPrecision } from '../../base/geometry/stored_precision.ts'
 import { bendsOf } from '../../base/model/curve_sides.ts'
 import { drawnRange, readLineWorldPoints, vertexAt, worldVertex } from '../../base/model/drawn_geometry.ts'
@@ -50,14 +51,10 @@ export function computeMinimumBox(
 ): MinimumBox | null {
   for (const object of objects) object.updateWorldMatrix(true, true)
   const drawn = [...new Set(objects)].flatMap((object) => drawnObjects(object, isUsableObject))
-  const points = collectPoints(drawn)
-  if (points.length === 0) return null
+  const coordinates = collectPoints(drawn)
+  if (coordinates.length === 0) return null
 
   const noise = drawn.reduce((most, object) => Math.max(most, 2 * storedPrecision(object)), 0)
-  const coordinates = new Float64Array(3 * points.length)
-  points.forEach((point, number) => {
-    point.toArray(coordinates, 3 * number)
-  })
   const rateRoughly = (frame: PlaneBasis) => rate(frame, extentOf(coordinates, frame), noise)
   const bentPaths = drawn.flatMap(bentPathsOf)
   const rateExactly = (frame: PlaneBasis) => {
@@ -66,20 +63,27 @@ export function computeMinimumBox(
     growToBends(box, frame, bentPaths)
     return rate(frame, box, noise)
   }
-  const tried = collectFrames(drawn, points).map(rateRoughly).toSorted(compareBoxes)
+  const settleExactly = (found: RatedBox) => {
+    const frame = settle(found.frame, rateRoughly)
+    const settled = frame === found.frame ? found : rateExactly(frame)
+    return compareBoxes(settled, found) < 0 ? settled : found
+  }
+  const tried = collectFrames(drawn, coordinates).map(rateRoughly).toSorted(compareBoxes)
   const turned = tried
     .slice(0, turnedFrames)
     .map((candidate) => turnBest(candidate, coordinates, rateRoughly))
   const candidates = [...tried, ...turned].toSorted(compareBoxes)
-  let best = rateExactly(candidates[0]!.frame)
-  for (const candidate of candidates.slice(1, measuredFrames)) {
+  const isNew = createFrameMemory()
+  let best: RatedBox | null = null
+  for (const candidate of candidates.slice(0, measuredFrames)) {
     // With all points a box is never smaller than with some, and the next candidates are larger still.
-    if (compareBoxes(candidate, best) >= 0) break
+    if (best && compareBoxes(candidate, best) >= 0) break
+    const { x, y, z } = candidate.frame
+    if (!isNew(x, y, z)) continue
     const measured = rateExactly(candidate.frame)
-    if (compareBoxes(measured, best) < 0) best = measured
+    if (!best || compareBoxes(measured, best) < 0) best = measured
   }
-  const settled = rateExactly(settle(best.frame, rateRoughly))
-  const smallest = compareBoxes(settled, best) < 0 ? settled : best
+  const smallest = settleExactly(best!)
   return describeBox(smallest, noise, axesBentBeyond(smallest, drawn))
 }
 
@@ -152,45 +156,71 @@ function drawnObjects(object: Object3D, isUsableObject: (object: Object3D) => bo
 const pointAt = (object: Mesh, at: number, target?: Vector3) =>
   worldVertex(object, vertexAt(object.geometry, at), target)
 
-/** Evenly taken from all objects, so that the same selection always gets the same box. */
-function collectPoints(drawn: readonly Mesh[]): Vector3[] {
+/** Evenly taken from all objects, so that the same selection always gets the same box. Three numbers each. */
+function collectPoints(drawn: readonly Mesh[]): Float64Array {
   const ranges = drawn.map(({ geometry }) => drawnRange(geometry))
   const total = ranges.reduce((sum, { start, end }) => sum + end - start, 0)
   const step = Math.max(1, Math.ceil(total / comparedPoints))
-  return drawn.flatMap((object, index) => {
-    const { start, end } = ranges[index]!
-    const points: Vector3[] = []
-    for (let at = start; at < end; at += step) points.push(pointAt(object, at))
-    return points.filter(({ x, y, z }) => Number.isFinite(x + y + z))
-  })
+  const count = ranges.reduce((sum, { start, end }) => sum + Math.ceil((end - start) / step), 0)
+  const coordinates = new Float64Array(3 * count)
+  const point = new Vector3()
+  let used = 0
+  for (const [number, object] of drawn.entries()) {
+    const { start, end } = ranges[number]!
+    for (let at = start; at < end; at += step) {
+      const { x, y, z } = pointAt(object, at, point)
+      if (!Number.isFinite(x + y + z)) continue
+      coordinates[used++] = x
+      coordinates[used++] = y
+      coordinates[used++] = z
+    }
+  }
+  return coordinates.subarray(0, used)
 }
+
+/** Answers whether it is asked about a frame for the first time. */
+function createFrameMemory() {
+  /** The numbers of two axes of each; they leave no choice for the third. */
+  const known = new Map<number, Set<number>>()
+  return (x: Vector3, y: Vector3, z: Vector3): boolean => {
+    const [i, j, k] = [axisNumber(x), axisNumber(y), axisNumber(z)]
+    const least = Math.min(i, j, k)
+    const middle = Math.max(Math.min(i, j), Math.min(Math.max(i, j), k))
+    const neighbors = known.get(least)
+    if (neighbors?.has(middle)) return false
+    known.set(least, (neighbors ?? new Set()).add(middle))
+    return true
+  }
+}
+
+/** Objects of the same shape have the same answer. */
+const shapeOf = forRecurringShapes((): object => ({}))
 
 const [sideX, sideY, sideZ] = [new Vector3(), new Vector3(), new Vector3()]
 
 /** Those of the world come first: of equally good boxes the first one is kept. */
-function collectFrames(drawn: readonly Mesh[], points: readonly Vector3[]): PlaneBasis[] {
+function collectFrames(drawn: readonly Mesh[], coordinates: Float64Array): PlaneBasis[] {
   const frames: PlaneBasis[] = []
-  /** The numbers of two axes of each; they leave no choice for the third. */
-  const known = new Map<number, Set<number>>()
+  const isNew = createFrameMemory()
   const add = (x: Vector3, y: Vector3) => {
     // Tens of thousands of panels have some hundred thousand faces, nearly all in a frame that is known: that is found out in passing.
     sideX.copy(x).normalize()
     sideY.copy(y).addScaledVector(sideX, -y.dot(sideX)).normalize()
     sideZ.crossVectors(sideX, sideY)
-    const [i, j, k] = [axisNumber(sideX), axisNumber(sideY), axisNumber(sideZ)]
-    const least = Math.min(i, j, k)
-    const middle = Math.max(Math.min(i, j), Math.min(Math.max(i, j), k))
-    const neighbors = known.get(least) ?? new Set()
-    const frame = neighbors.has(middle) ? null : basisFromAxes(x, y)
-    if (!frame) return
-    known.set(least, neighbors.add(middle))
-    frames.push(frame)
+    const frame = isNew(sideX, sideY, sideZ) ? basisFromAxes(x, y) : null
+    if (frame) frames.push(frame)
   }
 
   add(new Vector3(1, 0, 0), new Vector3(0, 1, 0))
   const [a, b, c] = [new Vector3(), new Vector3(), new Vector3()]
+  /** The last object of each shape: most stand side by side, turned alike, and bring nothing new. */
+  const lastOfShape = new Map<object, Mesh>()
   for (const object of drawn) {
     if (frames.length >= mostFrames) break
+    const shape = shapeOf(object.geometry)
+    const last = lastOfShape.get(shape)
+    if (last && last.isMesh === object.isMesh && isTurnedAlike(last, object)) continue
+    lastOfShape.set(shape, object)
     object.matrixWorld.extractBasis(a, b, c)
     add(a, b)
     if (!object.isMesh) continue
@@ -202,8 +232,14 @@ function collectFrames(drawn: readonly Mesh[], points: readonly Vector3[]): Plan
     }
   }
   // Last: it may lie next to the frame of an object's faces, and must not stand in for that.
-  add(...principalAxes(points))
+  add(...principalAxes(coordinates))
   return frames
+}
+
+/** Wherever they stand. */
+function isTurnedAlike({ matrixWorld: { elements: one } }: Mesh, { matrixWorld: { elements: other } }: Mesh) {
+  for (let at = 0; at < 12; at++) if (one[at] !== other[at]) return false
+  return true
 }
 
 /** The same for axes that differ only in their sense, or by so little that `settle` makes up for it. */

@@ -1,13 +1,19 @@
 import { Vector3 } from 'three'
 
-/** The direction in which points spread most, and the one at right angles to it in which they do next. */
-export function principalAxes(points: readonly Vector3[]): [Vector3, Vector3] {
-  const center = points.reduce((sum, point) => sum.add(point), new Vector3()).divideScalar(points.length)
+/** The direction in which points spread most, and the one at right angles to it in which they do next. Three numbers for each point. */
+export function principalAxes(coordinates: Float64Array): [Vector3, Vector3] {
+  const center = new Vector3()
+  for (let at = 0; at < coordinates.length; at += 3) {
+    center.x += coordinates[at]!
+    center.y += coordinates[at + 1]!
+    center.z += coordinates[at + 2]!
+  }
+  center.divideScalar(coordinates.length / 3)
   let [xx, yy, zz, xy, xz, yz] = [0, 0, 0, 0, 0, 0]
-  for (const point of points) {
-    const x = point.x - center.x
-    const y = point.y - center.y
-    const z = point.z - center.z
+  for (let at = 0; at < coordinates.length; at += 3) {
+    const x = coordinates[at]! - center.x
+    const y = coordinates[at + 1]! - center.y
+    const z = coordinates[at + 2]! - center.z
     xx += x * x
     yy += y * y
     zz += z * z
