@@ -1,10 +1,7 @@
 import { facadeFile } from '../tests/support/fixtures.ts'
 import { startPhone, type Viewer } from '../tests/support/page_driver.ts'
-import { median, ms } from './figures.ts'
+import { ms } from './figures.ts'
 import { longestTaskOf, scriptTimeOf } from './probes.ts'
-
-/** People give most commands once, and code runs slower the first time: each round opens the model in a new page. */
-const rounds = 3
 
 const press = (selector: string) => (viewer: Viewer) =>
   viewer.page.locator(selector).evaluate((element: HTMLElement) => element.click())
@@ -34,30 +31,26 @@ const steps: readonly [name: string, act: (viewer: Viewer) => Promise<unknown>][
   ['filtering', press('#applyFilters')],
 ]
 
-/** What commands for all of 20,000 panels cost the page's thread, from the tap until it rests again. */
+/**
+ * What commands for all of 20,000 panels cost the page's thread, from the tap until it rests again. Each is given once, as people do:
+ * code runs slower the first time.
+ */
 export async function measureCommands(): Promise<Record<string, string>> {
   const { path } = await facadeFile({ panels: 20_000, layers: 40 })
-  const runs = new Map<string, { longest: number; script: number }[]>()
+  const figures: Record<string, string> = {}
   const phone = await startPhone()
   try {
-    for (let round = 0; round < rounds; round++) {
-      const viewer = await phone.openViewer()
-      await longestTaskOf(viewer.page, () => viewer.openModel(path))
-      for (const [name, act] of steps) {
-        let longest = 0
-        const script = await scriptTimeOf(viewer.page, async () => {
-          longest = await longestTaskOf(viewer.page, () => act(viewer))
-        })
-        if (name) runs.set(name, [...(runs.get(name) ?? []), { longest, script }])
-      }
-      await viewer.close()
+    const viewer = await phone.openViewer()
+    await longestTaskOf(viewer.page, () => viewer.openModel(path))
+    for (const [name, act] of steps) {
+      let longest = 0
+      const script = await scriptTimeOf(viewer.page, async () => {
+        longest = await longestTaskOf(viewer.page, () => act(viewer))
+      })
+      if (name) figures[name] = `${ms(longest)}, all its script ${ms(script)}`
     }
   } finally {
     await phone.close()
   }
-  const figures = [...runs].map(([name, times]) => [
-    name,
-    `${ms(median(times.map(({ script }) => script)))} of script, longest task ${ms(median(times.map(({ longest }) => longest)))}`,
-  ])
-  return Object.fromEntries(figures)
+  return figures
 }

@@ -3,6 +3,7 @@ import { cpSync, mkdirSync, mkdtempSync, readFileSync, rmSync, symlinkSync } fro
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { fileURLToPath } from 'node:url'
+import { measureCommands } from './commands.ts'
 import { measureFacade } from './facade.ts'
 import { median } from './figures.ts'
 import { measureStartup } from './startup.ts'
@@ -15,6 +16,7 @@ type Figures = Record<string, string>
 const COMPARED: Record<string, () => Promise<Figures>> = {
   facade: measureFacade,
   units: measureUnits,
+  commands: measureCommands,
   startup: measureStartup,
 }
 
