@@ -47,7 +47,7 @@ export async function measureCommands(): Promise<Record<string, string>> {
       const script = await scriptTimeOf(viewer.page, async () => {
         longest = await longestTaskOf(viewer.page, () => act(viewer))
       })
-      if (name) figures[name] = `${ms(longest)}, all its script ${ms(script)}`
+      if (name) Object.assign(figures, { [name]: ms(longest), [`${name}, all its script`]: ms(script) })
     }
   } finally {
     await phone.close()

@@ -362,6 +362,21 @@ test('a pane that was moved while it was selected stands where it was moved to w
   expect(new Box3().setFromObject(pane).getCenter(new Vector3()).x).toBe(7)
 })
 
+test('a new object that nothing can be merged with comes and goes without a look at the others', () => {
+  const { app, model, first, second, inBlock, drawn } = openModel()
+  const redraw = createRedraw(app)
+  const outlined = new Mesh(new BoxGeometry(), first.material).add(new Group())
+  const before = drawn()
+  let looks = 0
+  for (const other of [second, inBlock])
+    Object.defineProperty(other, 'visible', { get: () => ++looks > 0, set() {} })
+  redraw.replace([outlined], () => model.add(outlined))
+  expect(new Set(drawn())).toEqual(new Set([...before, outlined]))
+  redraw.replace([outlined], () => model.remove(outlined))
+  expect(drawn()).toEqual(before)
+  expect(looks).toBe(0)
+})
+
 test('what is said to have come, gone or changed is drawn as if all had been looked through', () => {
   const { app, scene, model, label, dimension, drawn } = openModel()
   const redraw = createRedraw(app)

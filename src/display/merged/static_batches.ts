@@ -293,9 +293,18 @@ export function createStaticBatches(
       // Whether a text shows now says nothing.
       if (!isInSight(isAnnotation(root) ? root.parent : root)) continue
       root.updateMatrixWorld()
-      if (isDrawnItself(root) !== isInRest(root) || !areFewSeeThrough()) return false
+      const isItself = isDrawnItself(root)
+      if (isItself) joinRest(root)
+      if (isItself !== isInRest(root) || !areFewSeeThrough()) return false
     }
     return true
+  }
+
+  /** As a curve does that was drawn just now: the others need no look for it. */
+  function joinRest(object: Object3D) {
+    const { parent } = object
+    const rest = parent && trimmed.get(parent)
+    if (rest && !rest.includes(object)) trim(parent, [...rest, object])
   }
 
   function takeBack(object: Drawable) {
