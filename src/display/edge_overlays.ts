@@ -107,7 +107,10 @@ export function createEdgeOverlays(
       return last
     const ghosted = !isSelected && session.loading.isolationMode === 'ghost'
     if (!isSelected && (ghosted ? !isWireframe() : !showsModelEdges())) return null
-    const lines = edgeLinesOf(mesh)
+    // Selecting an object gives its lines another colour.
+    const hasFormerLines =
+      former?.styleRevision === styleRevision && isCurrentVersion(former.geometry, mesh.geometry)
+    const lines = hasFormerLines ? former.content : edgeLinesOf(mesh)
     if (!lines) return null
     const selected = isSelected && !loading.isEffectivelyLocked(mesh)
     const material = edgeMaterialFor(mesh, { selected, ghosted })
@@ -127,7 +130,7 @@ export function createEdgeOverlays(
       key: `${material.id} ${fineOutline ? mesh.id : (formerMaterial?.id ?? '')}`,
       content: lines,
       size: fineOutline?.lineCount ?? lines.positions.length / 6,
-      geometry: versionOf(mesh.geometry),
+      geometry: hasFormerLines ? former.geometry : versionOf(mesh.geometry),
       material,
       formerMaterial,
       renderOrder: selected ? selectedRenderOrder : plainRenderOrder,
