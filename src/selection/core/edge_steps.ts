@@ -3,6 +3,7 @@ import { bendAt, leastBend as leastCornerBend } from '../../base/geometry/bends.
 import type { EdgeLines } from '../../base/geometry/feature_edges.ts'
 import { isSharpLine } from '../../base/geometry/mesh_outline.ts'
 import { readLineWorldPoints } from '../../base/model/drawn_geometry.ts'
+import { dataOf } from '../../base/model/object_data.ts'
 
 /** In radians. What turns more from step to step is a polygon. */
 const mostBend = (15.5 * Math.PI) / 180
@@ -16,20 +17,26 @@ const samePlace = 1e-6
 /** A round edge is drawn in straight steps, a long one sometimes, too: where two of them meet is no corner that anybody sees. */
 export function isBetweenSteps(mesh: Mesh, lines: EdgeLines, worldPoint: readonly number[]): boolean {
   const place = mesh.worldToLocal(new Vector3(...worldPoint))
-  // However finely a flat face is divided, nobody sees that.
-  if (endsBeside(mesh, lines, place).length === 0) return isFlat(mesh)
-  const bend = bendOf(place)
-  if (bend > mostBend) return false
-  return endsBeside(mesh, lines, place).some((next) => Math.abs(bendOf(next) - bend) <= bend / 4 + 1e-3)
+  // However finely a face is divided, nobody sees that. Only a mesh may have corners without an edge, where it is hardly folded.
+  if (endsBeside(mesh, lines, place).length === 0) return dataOf(mesh).objectType !== 'Mesh' || isFlat(mesh)
+  const { bend, ends } = straightestThrough(place)
+  return bend <= mostBend && ends.some((next) => isAlike(straightestThrough(next).bend, bend))
 
-  /** Of the straightest way through a point. On a round edge the seam of its wall may end there, too. */
-  function bendOf(corner: Vector3): number {
-    const ends = endsBeside(mesh, lines, corner)
-    const bends = ends.flatMap((end, index) => ends.slice(index + 1).map((next) => bendAt(end, corner, next)))
-    const least = Math.min(...bends)
-    return ends.length > 2 && least < leastBend ? Number.POSITIVE_INFINITY : least
+  /** Of the edges that meet in a point the two that bend least. On a round edge the seam of its wall may end there, too. */
+  function straightestThrough(corner: Vector3): { bend: number; ends: readonly Vector3[] } {
+    const all = endsBeside(mesh, lines, corner)
+    let way = { bend: Number.POSITIVE_INFINITY, ends: [] as Vector3[] }
+    for (const [index, end] of all.entries()) {
+      for (const next of all.slice(index + 1)) {
+        const bend = bendAt(end, corner, next)
+        if (bend < way.bend) way = { bend, ends: [end, next] }
+      }
+    }
+    return all.length > 2 && way.bend < leastBend ? { bend: Number.POSITIVE_INFINITY, ends: [] } : way
   }
 }
+
+const isAlike = (bend: number, other: number) => Math.abs(bend - other) <= other / 4 + 1e-3
 
 /** A step of a round edge cuts its arc short. A straight edge isn't one, though it may end where such steps begin. */
 export function isOnRoundEdge(mesh: Mesh, lines: EdgeLines, step: readonly [Vector3, Vector3]): boolean {
