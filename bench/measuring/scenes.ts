@@ -11,6 +11,7 @@ import {
   windowFrames,
 } from './facades.ts'
 import { plan, planOfSingleLines } from './plans.ts'
+import { railings } from './railings.ts'
 import { practiceSolids } from './solids.ts'
 
 /** A model with sizes that are known. Everything is in millimetres. */
@@ -54,6 +55,7 @@ export const scenes: Readonly<Record<string, Scene>> = {
   'walls with windows': wallsWithWindows(20),
   'window frames': windowFrames(20),
   'leaning panels': leaningPanels(15),
+  'railings with round posts': railings(),
   'plan of outlines, filled': plan({ walls: 'outlines', floors: true }),
   'plan of loose lines': plan({ walls: 'loose' }),
   'plan of single lines': planOfSingleLines(),

@@ -1,4 +1,4 @@
-import { type Line, type Mesh, type Object3D, Vector3 } from 'three'
+import { type Intersection, type Line, type Mesh, type Object3D, Vector3 } from 'three'
 import {
   isStraight,
   type MeasuredEdge,
@@ -14,8 +14,10 @@ import type { PointerRecord } from '../base/interaction/pointer_samples.ts'
 import type { EdgeStep } from '../selection/records.ts'
 import type { App } from './app.ts'
 import { type MeasuredCurve, measureTappedParts } from './core/curve_length.ts'
+import { leastSeenPx, reachBeside } from './core/finger.ts'
 import { keptPath } from './core/kept_path.ts'
 import { createPanelOutlines } from './panel_outlines.ts'
+import { createRoundPosts } from './round_posts.ts'
 
 /** Where there are more, the nearest ones are enough. */
 const mostEdges = 24
@@ -26,20 +28,14 @@ const onEdge = 1e-6
 /** Curves are often drawn along edges, and then it is they that are measured. In pixels. */
 const clearlyNearer = 6
 
-/** A finger misses what it means by up to so many pixels. */
-const mostMissPx = 9
-
-/** How far away another line may be that a finger means as well, when it came down so far from one. In pixels. */
-export const reachBeside = (distancePx: number) => Math.hypot(distancePx, mostMissPx)
-
 /** As far from a finger edges are looked for, in pixels. */
 const edgeReachPx = 20
 
+/** As a part of an edge's length: what lies farther before or behind a place on a surface isn't about level with it. */
+const mostTurnedAway = 0.1
+
 /** Nobody taps one of two lines that show closer together. */
 const unseenPx = 2
-
-/** Nobody aims at what shows smaller, if there is anything else. In pixels. */
-const leastSeenPx = 8
 
 /** Lengths that differ less are one: in millimetres, but no such part of a small one, and as a part of them. */
 const leastDoubt = 0.5
@@ -69,17 +65,27 @@ export type EdgePick = LinePick<Mesh, MeasuredEdge> & {
   readonly isEdge: true
   /** Stands for an inner edge of the panel as well, or for several that go on in each other. */
   readonly isOutline?: boolean
+  /** The length of a round post, rod or pipe, which has no edge along it. */
+  readonly isPost?: boolean
+}
+
+export interface SeenLines {
+  readonly inView: (tap: PointerRecord) => TapInView
+  /** In pixels, as is the next. */
+  readonly fromFinger: (tap: PointerRecord) => (place: ScreenPoint | null) => number
+  readonly shownBetween: (one: Point3, other: Point3) => number
+  readonly edgePick: (object: Mesh, measured: MeasuredEdge, point: Point3, distancePx: number) => EdgePick
 }
 
 /** What a tap means to the tools that measure curves and edges. */
 export function createLengthPicks(app: App) {
   const { session, loading, selection, measure } = app
   const { outlinesAmong } = createPanelOutlines(app)
+  const { postsNear } = createRoundPosts(app, { inView, fromFinger, shownBetween, edgePick })
 
-  const inView = (tap: PointerRecord): TapInView => ({
-    place: selection.pointerLayerPoint(tap),
-    project: selection.projectToLayerPixels,
-  })
+  function inView(tap: PointerRecord): TapInView {
+    return { place: selection.pointerLayerPoint(tap), project: selection.projectToLayerPixels }
+  }
 
   function fromFinger(tap: PointerRecord) {
     const at = selection.pointerLayerPoint(tap)
@@ -163,9 +169,17 @@ export function createLengthPicks(app: App) {
   function edgeBelow(tap: PointerRecord): EdgePick[] {
     const hit = selection.meshHitAt(tap)
     const measured = hit && measureEdgeStretch(hit, inView(tap))
-    if (!measured) return []
+    if (!measured || isRoundUpTo(measured, hit)) return []
     const distancePx = distanceToPath(measured.points, inView(tap))
     return leftByCut(edgePick(hit.object as Mesh, measured, hit.point.toArray(), distancePx))
+  }
+
+  /** The surface turns away before it comes to an edge, as on a bent pipe: nobody sees the whole of it from the finger. */
+  function isRoundUpTo({ points, value }: MeasuredEdge, { object, face, point }: Intersection): boolean {
+    const outwards = face!.normal.clone().transformDirection(object.matrixWorld)
+    return points.some(
+      (place) => Math.abs(outwards.dot(new Vector3(...place).sub(point))) > mostTurnedAway * value,
+    )
   }
 
   function edgePick(object: Mesh, measured: MeasuredEdge, point: Point3, distancePx: number): EdgePick {
@@ -230,7 +244,9 @@ export function createLengthPicks(app: App) {
     return near.length > 0 ? outlinesAmong(near.slice(0, mostEdges), tap) : edges
   }
 
-  return { curvesNear, edgesNear, outlinesNear, meantAmong }
+  const roundPostsNear = (tap: PointerRecord) => postsNear(tap).flatMap(leftByCut)
+
+  return { curvesNear, edgesNear, outlinesNear, roundPostsNear, meantAmong }
 }
 
 export type LengthPicks = ReturnType<typeof createLengthPicks>

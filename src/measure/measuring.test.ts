@@ -617,6 +617,33 @@ test.each([
   expect(labels()).toEqual([expected, expected, expected])
 })
 
+/** Upright, with its middle at the origin. */
+function roundPost(radius: number, height: number): Mesh {
+  const post = new Mesh(new CylinderGeometry(radius, radius, height, 24), new MeshBasicMaterial())
+  post.rotation.x = Math.PI / 2
+  post.userData = { objectType: 'Mesh' }
+  return post
+}
+
+test.each([
+  ['on a post means its length', 0, 0, '长度 1,524 mm'],
+  ['at its end the rim', 4, 29, '长度 3,182.8 mm'],
+  ['between the two either', 0, 21, '长度 ≈1,524 mm'],
+  ['just beside it its length', 26, 3, '长度 1,524 mm'],
+])('a finger %s', (_case, x, z, expected) => {
+  const { tap, labels } = startTool('length', [roundPost(20, 60)])
+  tap(x, z)
+  expect(labels()).toEqual([expected])
+})
+
+test('from afar the length of a round post is unsure where the finger covers the panels beside it, too', () => {
+  const panels = [panelFrom(-100, -6), panelFrom(6, 100)]
+  const { tap, labels, lastToast } = startTool('length', [roundPost(5, 240), ...panels])
+  tap(0, 0)
+  expect(labels()).toEqual(['长度 ≈6,096 mm'])
+  expect(lastToast()).toMatch('附近还有 5,080 mm 的线')
+})
+
 test('from afar the many steps of a hole leave room for the edge beside it, which a finger may mean as well', () => {
   const outline = new Shape(
     [

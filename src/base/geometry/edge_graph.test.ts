@@ -1,13 +1,13 @@
 import { CircleGeometry, CylinderGeometry, Mesh } from 'three'
 import { mergeGeometries } from 'three/addons/utils/BufferGeometryUtils.js'
 import { expect, test } from 'vitest'
-import { buildEdgeGraph, walkEdgeChain } from './edge_graph.ts'
+import { edgeGraphOf, walkEdgeChain } from './edge_graph.ts'
 import { polylineLength } from './polyline.ts'
 
 test('the edge between two faces that are drawn with different steps is followed all the way round', () => {
   const wall = new CylinderGeometry(100, 100, 50, 64, 1, true).rotateX(Math.PI / 2)
   const lid = new CircleGeometry(100, 24).translate(0, 0, 25)
-  const graph = buildEdgeGraph(new Mesh(mergeGeometries([wall, lid])))!
+  const graph = edgeGraphOf(new Mesh(mergeGeometries([wall, lid])))!
   const edges = new Set([...graph.edgesAtPoint.values()].flat())
   const atTheTop = [...edges].filter(({ from, to }) => from[2] > 24 && to[2] > 24)
   expect(atTheTop).toHaveLength(64 + 24)

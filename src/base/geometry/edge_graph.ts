@@ -1,6 +1,7 @@
 import { type BufferGeometry, type Mesh, Vector3 } from 'three'
 import { dataOf } from '../model/object_data.ts'
 import { weldStepFor } from './feature_edges.ts'
+import { type GeometryVersion, isCurrentVersion, versionOf } from './geometry_version.ts'
 import { createBorderTest, facesOfMesh, isFlatBetween, knownFaces } from './mesh_faces.ts'
 import {
   collectMeshSides,
@@ -41,8 +42,20 @@ const sharpestTurn = Math.cos((35 * Math.PI) / 180)
 /** Where two edges meet that are known to be straight, any turn is a corner. */
 const sharpestTurnOfStraight = Math.cos((0.5 * Math.PI) / 180)
 
+/** Building one takes long. Copies of a block share their geometry, and moving an object leaves it as it is. */
+const graphs = new WeakMap<BufferGeometry, { version: GeometryVersion; graph: EdgeGraph | null }>()
+
 /** Null for a mesh that is too large. */
-export function buildEdgeGraph(object: Mesh): EdgeGraph | null {
+export function edgeGraphOf(mesh: Mesh): EdgeGraph | null {
+  const { geometry } = mesh
+  const known = graphs.get(geometry)
+  if (known && isCurrentVersion(known.version, geometry)) return known.graph
+  const graph = buildEdgeGraph(mesh)
+  graphs.set(geometry, { version: versionOf(geometry), graph })
+  return graph
+}
+
+function buildEdgeGraph(object: Mesh): EdgeGraph | null {
   const { geometry } = object
   const { brepFaceGroups = [], objectType } = dataOf(object)
   const range = drawnTriangles(geometry)

@@ -1,11 +1,10 @@
-import { type BufferAttribute, type BufferGeometry, type Intersection, type Mesh, Vector3 } from 'three'
+import { type BufferAttribute, type Intersection, type Mesh, Vector3 } from 'three'
 import { dataOf } from '../model/object_data.ts'
 import { fitCircle } from './circle_fit.ts'
-import { buildEdgeGraph, type EdgeGraph, walkEdgeChain } from './edge_graph.ts'
+import { type EdgeGraph, edgeGraphOf, walkEdgeChain } from './edge_graph.ts'
 import { stretchAt } from './edge_stretch.ts'
 import { evenScaleOf } from './even_scale.ts'
 import { type FileEdge, fileEdgeAlong, fileEdgesOf } from './file_edges.ts'
-import { type GeometryVersion, isCurrentVersion, versionOf } from './geometry_version.ts'
 import { pickNearestEdge, type StraightEdge, stepsOf, type TapInView } from './nearest_edge.ts'
 import type { Point3 } from './points.ts'
 import { distanceBetween, distanceToPolyline, polylineLength } from './polyline.ts'
@@ -38,9 +37,6 @@ const asDrawn = '按显示的边量得，为近似长度'
 
 /** As a part of the length. */
 const leastBend = 1e-6
-
-/** Building one takes long. Copies of a block share their geometry, and moving an object leaves it as it is. */
-const graphs = new WeakMap<BufferGeometry, { version: GeometryVersion; graph: EdgeGraph | null }>()
 
 /** The edge next to a tap on a mesh, up to where it has a kink; null when there is none that close. */
 export const measureEdgeChainLength = (hit: Intersection, tap: TapInView) => measureEdge(hit, tap, wholeChain)
@@ -79,7 +75,7 @@ type Meaning = (mesh: Mesh, graph: EdgeGraph, side: EdgeGraph['edges'][number]) 
 /** By the side of the mesh that is nearest to a step. */
 function measureBeside(mesh: Mesh, [start, end]: DrawnStep, meaning: Meaning): MeasuredEdge | null {
   const place = mesh.worldToLocal(start.clone().lerp(end, 0.5))
-  const graph = graphOf(mesh)
+  const graph = edgeGraphOf(mesh)
   const side = graph && nearestStep(graph.edges, place)
   return side && measureFound(mesh, meaning(mesh, graph, side))
 }
@@ -89,7 +85,7 @@ function measureEdge(hit: Intersection, tap: TapInView, meaning: Meaning): Measu
   const project = (point: Point3) =>
     tap.project(new Vector3(...point).applyMatrix4(mesh.matrixWorld).toArray())
   const tapOnMesh = { place: tap.place, project }
-  const graph = graphOf(mesh)
+  const graph = edgeGraphOf(mesh)
   // Other edges may lie behind the face.
   const side = graph && pickNearestEdge(graph.edgesAround(hit.faceIndex ?? -1), tapOnMesh)
   const found = graph ? side && meaning(mesh, graph, side) : withoutGraph(tapOnMesh, hit)
@@ -157,7 +153,7 @@ export function roundedLength(points: readonly Point3[], mesh: Mesh): number {
  * Rims and creases of a mesh, or its rims alone, and how many edges they make: those of the file, and what goes on without a corner.
  */
 export function countEdges(mesh: Mesh, onlyRims = false): { count: number; sides: EdgeGraph['edges'] } {
-  const graph = graphOf(mesh)
+  const graph = edgeGraphOf(mesh)
   if (!graph) return { count: 0, sides: [] }
   const sides = onlyRims ? graph.edges.filter(({ rimNormal }) => rimNormal) : graph.edges
   const known = new Set<FileEdge>()
@@ -175,15 +171,6 @@ export function countEdges(mesh: Mesh, onlyRims = false): { count: number; sides
     for (const own of walkEdgeChain(graph, side).sides) counted.add(own)
   }
   return { count, sides }
-}
-
-function graphOf(mesh: Mesh): EdgeGraph | null {
-  const { geometry } = mesh
-  const known = graphs.get(geometry)
-  if (known && isCurrentVersion(known.version, geometry)) return known.graph
-  const graph = buildEdgeGraph(mesh)
-  graphs.set(geometry, { version: versionOf(geometry), graph })
-  return graph
 }
 
 function nearestStep<Step extends StraightEdge>(steps: readonly Step[], place: Vector3): Step | null {

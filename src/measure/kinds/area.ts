@@ -16,8 +16,8 @@ import {
   compositionTexts,
   sumAreas,
 } from '../core/area_targets.ts'
+import { placesAround, reachBeside } from '../core/finger.ts'
 import { ringArea } from '../core/polygon_area.ts'
-import { reachBeside } from '../length_picks.ts'
 import type { ObjectAreas } from '../object_areas.ts'
 import type { MeasurementKindRecord } from '../records.ts'
 import type { MeasurementParts } from './index.ts'
@@ -229,13 +229,6 @@ export function createArea(
     },
   }
 }
-
-const placesAround = (tap: PointerRecord, radiusPx: number) =>
-  Array.from({ length: 8 }, (_, part) => ({
-    ...tap,
-    clientX: tap.clientX + radiusPx * Math.cos((part * Math.PI) / 4),
-    clientY: tap.clientY + radiusPx * Math.sin((part * Math.PI) / 4),
-  }))
 
 /** The label of a mark for several objects; empty for that of one. */
 function totalLines({ details }: MeasurementMark): string[] {

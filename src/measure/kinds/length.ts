@@ -58,7 +58,7 @@ export function createLength(
     shell.showToast(`${doubt || describeSource(measured)}：${result}`, doubt ? 5200 : undefined)
   }
 
-  function markEdge({ object, measured, isOutline }: EdgePick, doubt: string) {
+  function markEdge({ object, measured, isOutline, isPost }: EdgePick, doubt: string) {
     const { value, points, method, warning } = measured
     const reason = doubt || warning
     const approximate = reason !== ''
@@ -71,7 +71,8 @@ export function createLength(
       pathObjects: object,
       details: { method, warning },
     })
-    const source = isOutline ? '已测量板块外边，量内边请放大' : '已测量所点边缘的唯一连续链长度'
+    const ofEdge = isPost ? '已测量圆柱、圆管的长度' : '已测量所点边缘的唯一连续链长度'
+    const source = isOutline ? '已测量板块外边，量内边请放大' : ofEdge
     shell.showToast(`${reason || source}：${result}`, reason || isOutline ? 5200 : 3000)
   }
 
@@ -82,7 +83,11 @@ export function createLength(
     measureSelection: markSelectedCurves,
 
     takeTap(tap) {
-      const found = lengthPicks.meantAmong([...lengthPicks.curvesNear(tap), ...lengthPicks.outlinesNear(tap)])
+      const found = lengthPicks.meantAmong([
+        ...lengthPicks.curvesNear(tap),
+        ...lengthPicks.roundPostsNear(tap),
+        ...lengthPicks.outlinesNear(tap),
+      ])
       if (!found) {
         shell.showToast('这里不是可确认的曲线或面边缘；请放大后点线，或改用“距离”')
         return
