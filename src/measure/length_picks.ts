@@ -11,7 +11,7 @@ import { distanceToPath, type TapInView } from '../base/geometry/nearest_edge.ts
 import type { Point3, ScreenPoint } from '../base/geometry/points.ts'
 import { distanceBetween, distanceToPolyline, polylineLength } from '../base/geometry/polyline.ts'
 import type { PointerRecord } from '../base/interaction/pointer_samples.ts'
-import type { EdgeStep } from '../selection/records.ts'
+import type { CutSide, EdgeStep } from '../selection/records.ts'
 import type { App } from './app.ts'
 import { type MeasuredCurve, measureTappedParts } from './core/curve_length.ts'
 import { leastSeenPx, reachBeside } from './core/finger.ts'
@@ -115,19 +115,23 @@ export function createLengthPicks(app: App) {
 
   /** The lines around a cut belong to it, and a finger on the filled cut means nothing else. */
   function edgesNear(tap: PointerRecord): EdgePick[] {
-    const ofCut = cutEdgesNear(tap)
+    const ofCut = cutEdgesNear(tap, 'front')
     if (selection.cutFaceAt(tap)?.face.solid) return ofCut
-    const isCovered = ({ object, point }: EdgePick) =>
-      ofCut.some((edge) => edge.object === object && shownBetween(edge.point, point) < unseenPx)
-    const ofSolids = solidEdgesNear(tap).filter((edge) => !isCovered(edge))
-    const edges = [...ofCut, ...ofSolids].sort(byDistance)
+    const besides = (edges: readonly EdgePick[], inFront: readonly EdgePick[]) =>
+      edges.filter(
+        ({ object, point }) =>
+          !inFront.some((edge) => edge.object === object && shownBetween(edge.point, point) < unseenPx),
+      )
+    const ofSolids = besides(solidEdgesNear(tap), ofCut)
+    const behind = besides(cutEdgesNear(tap, 'back'), ofSolids)
+    const edges = [...ofCut, ...ofSolids, ...behind].sort(byDistance)
     return edges.length > 0 ? edges : edgeBelow(tap)
   }
 
-  function cutEdgesNear(tap: PointerRecord): EdgePick[] {
+  function cutEdgesNear(tap: PointerRecord, side: CutSide): EdgePick[] {
     const distanceTo = fromFinger(tap)
     const edges: EdgePick[] = []
-    for (const { solid, point, points, step } of selection.cutEdgesNear(tap)) {
+    for (const { solid, point, points, step } of selection.cutEdgesNear(tap, side)) {
       const distancePx = distanceTo(selection.projectToLayerPixels(point))
       const isKnown = edges.some(({ object, measured }) => object === solid && isOn(measured, point))
       if (distancePx > edgeReachPx || isKnown) continue

@@ -113,6 +113,9 @@ export interface CutFaceHit {
   readonly distance: number
 }
 
+/** From its front the filled cut is seen; from its back it is hidden by what was cut. */
+export type CutSide = 'front' | 'back'
+
 /** A line around the cut, from one sharp corner to the next. */
 export interface CutEdge {
   readonly solid: Mesh

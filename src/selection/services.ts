@@ -6,6 +6,7 @@ import type {
   CurveHit,
   CutEdge,
   CutFaceHit,
+  CutSide,
   EdgeStep,
   InteractionContext,
   NoToolPoint,
@@ -176,8 +177,8 @@ export interface SelectionServices {
   seenEdgesNear(pointer: PointerRecord, isWanted?: (step: EdgeStep) => boolean): Iterable<EdgeStep>
   /** What a pointer touches of the filled cut of the section plane. */
   cutFaceAt(pointer: PointerRecord): CutFaceHit | null
-  /** The lines around that cut which pass a pointer. */
-  cutEdgesNear(pointer: PointerRecord): CutEdge[]
+  /** The lines around that cut which pass a pointer, where the cut is seen from this side. */
+  cutEdgesNear(pointer: PointerRecord, side: CutSide): CutEdge[]
   /** Sorts parts into things that hold together: what touches is one, and so is what `groupOf` gives the same answer for. */
   joinParts(
     objects: readonly Object3D[],

@@ -6,7 +6,7 @@ import type { SectionSide } from '../../display/records.ts'
 import type { App } from '../app.ts'
 import { linesNear, type NearLine } from '../core/edge_points.ts'
 import { snapCandidate } from '../core/snap_candidates.ts'
-import type { CutEdge, CutFaceHit, InteractionContext, SnapCandidate } from '../records.ts'
+import type { CutEdge, CutFaceHit, CutSide, InteractionContext, SnapCandidate } from '../records.ts'
 import type { PickRay } from './pick_ray.ts'
 import { createSight } from './sight.ts'
 
@@ -20,14 +20,13 @@ export function createSectionCut(app: App, ray: PickRay) {
   const { isInSight, isSeenThrough, hidesWhatIsBehind } = createSight(app, ray)
   const { sectionCapGroup: group } = session.display
 
-  /** From the other side the solids hide their cut. */
-  function shownCaps() {
+  /** From the other side the solids hide their cut, but not always the lines around it. */
+  function capsSeenFrom(side: CutSide) {
     const { sectionCaps, sectionClippingPlanes: planes } = session.display
     const context = selection.activeInteractionContext()
     if (!context || !group.visible) return []
-    return sectionCaps.filter(
-      (_, index) => isSeenThrough(context) || looksAtBack(planes[index]!, context.camera),
-    )
+    const isFront = (index: number) => isSeenThrough(context) || looksAtBack(planes[index]!, context.camera)
+    return sectionCaps.filter((_, index) => isFront(index) === (side === 'front'))
   }
 
   /** What a finger touches of the filled cut. */
@@ -36,7 +35,7 @@ export function createSectionCut(app: App, ray: PickRay) {
     const surfaces = group.children.filter(({ type }) => type === 'Mesh')
     if (!context || !group.visible || surfaces.length === 0) return null
     const hit = innermost(aimRay(pointer, context).intersectObjects(surfaces, false))
-    const cap = hit && shownCaps().find(({ surface }) => surface === (hit.object as Mesh).geometry)
+    const cap = hit && capsSeenFrom('front').find(({ surface }) => surface === (hit.object as Mesh).geometry)
     const face = cap?.faces[hit!.faceIndex!]
     return face && !isCovered(hit!, pointer, context)
       ? { face, point: hit!.point, normal: hit!.face!.normal, distance: hit!.distance }
@@ -58,13 +57,18 @@ export function createSectionCut(app: App, ray: PickRay) {
     return hit?.face.solid ? { distance: hit.distance, point: hit.point, object: hit.face.solid } : null
   }
 
-  const isSeen = (point: Vector3, object: Object3D, pointer: PointerRecord) =>
-    !canBeCovered() || isInSight({ worldPoint: point.toArray(), object }, pointer)
+  const isInView = (point: Vector3, object: Object3D, pointer: PointerRecord) =>
+    isInSight({ worldPoint: point.toArray(), object }, pointer)
 
-  /** The sides of the cut that pass a pointer, where they are seen. */
-  function sidesNear(pointer: PointerRecord): { near: NearLine[]; ray: Ray } | null {
+  const isSeen: typeof isInView = (...place) => !canBeCovered() || isInView(...place)
+
+  /** The sides of a cut that pass a pointer, where they are seen. */
+  function sidesNear(
+    pointer: PointerRecord,
+    sides: readonly SectionSide[],
+    isSeen: typeof isInView,
+  ): { near: NearLine[]; ray: Ray } | null {
     const context = selection.interactionContextOf(pointer)
-    const sides = allSides()
     if (!context || sides.length === 0) return null
     const { ray } = aimRay(pointer, context)
     const isParallel = 'isOrthographicCamera' in context.camera
@@ -76,12 +80,12 @@ export function createSectionCut(app: App, ray: PickRay) {
     return { near: near.filter(({ line, point }) => isSeen(point, sides[line]!.solid!, pointer)), ray }
   }
 
-  const allSides = () => shownCaps().flatMap((cap) => cap.sides)
+  const sidesSeenFrom = (side: CutSide) => capsSeenFrom(side).flatMap((cap) => cap.sides)
 
   /** The sides and corners of the cut that a finger may mean. */
   function cutPointsNear(pointer: PointerRecord): SnapCandidate[] {
-    const { near, ray } = sidesNear(pointer) ?? { near: [] }
-    const sides = allSides()
+    const sides = sidesSeenFrom('front')
+    const { near, ray } = sidesNear(pointer, sides, isSeen) ?? { near: [] }
     return near.flatMap(({ line, point, ends }) => {
       const { corners, solid } = sides[line]!
       return [
@@ -99,14 +103,12 @@ export function createSectionCut(app: App, ray: PickRay) {
     }
   }
 
-  /** The lines around the cut that pass a pointer. */
-  function cutEdgesNear(pointer: PointerRecord): CutEdge[] {
-    const sides = allSides()
-    return (sidesNear(pointer)?.near ?? []).map(({ line, point }) => ({
-      solid: sides[line]!.solid!,
-      point,
-      ...stretchAlong(sides, line),
-    }))
+  /** The lines around the cut that pass a pointer. From its back they are seen where a solid widens towards its cut. */
+  function cutEdgesNear(pointer: PointerRecord, side: CutSide): CutEdge[] {
+    const sides = sidesSeenFrom(side)
+    return (sidesNear(pointer, sides, side === 'front' ? isSeen : isInView)?.near ?? []).map(
+      ({ line, point }) => ({ solid: sides[line]!.solid!, point, ...stretchAlong(sides, line) }),
+    )
   }
 
   return { cutFaceAt, cutHitAt, cutPointsNear, cutEdgesNear }
