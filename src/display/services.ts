@@ -4,7 +4,6 @@ import type { PointerRecord } from '../base/interaction/pointer_samples.ts'
 import type { DisplayMode } from '../base/view/display_modes.ts'
 import type { SectionSnapshot } from '../base/view/section_snapshot.ts'
 import type { ViewKey } from '../base/view/view_keys.ts'
-import type { ViewDisplayModeTable } from '../model_loading/records.ts'
 import type { EdgeTaskTracker } from './core/edge_tasks.ts'
 import type { NavigationActivityTracker } from './core/navigation_activity.ts'
 import type { EdgeTaskSnapshot, SectionOrientation } from './records.ts'
@@ -120,8 +119,6 @@ export interface DisplayServices {
 
   // What the file says about the display
 
-  /** Adds the display modes read from the file's bytes to the model's view records; false when none fits. */
-  mergeViewDisplayModes(model: Object3D, table: ViewDisplayModeTable): boolean
   /** Shows the open file in its own display modes, as far as it has any. */
   takeFileAppearance(): void
 

@@ -1,10 +1,10 @@
 import type { Camera, Mesh, Object3D } from 'three'
-import { type FileView, tablesOf } from '../base/model/model_tables.ts'
+import type { ViewRecord } from '../base/model/decoded_document.ts'
+import { tablesOf } from '../base/model/model_tables.ts'
 import { dataOf, isPlainMesh } from '../base/model/object_data.ts'
 import { isBlockInstance } from '../base/model/object_kinds.ts'
 import { type DisplayMode, normalizeDisplayMode } from '../base/view/display_modes.ts'
 import { VIEW_KEYS } from '../base/view/view_keys.ts'
-import type { ViewDisplayModeTable } from '../model_loading/records.ts'
 import type { App } from './app.ts'
 import {
   allOverridesRendered,
@@ -12,7 +12,7 @@ import {
   type OverrideLists,
   viewportIdOf,
 } from './core/display_mode_overrides.ts'
-import { mergeViewDisplayModes, readFileBackground, readFileDisplayModes } from './core/file_appearance.ts'
+import { readFileBackground, readFileDisplayModes } from './core/file_appearance.ts'
 
 /** What the file says about how its views, and single objects in them, are drawn. */
 export function createViewModes({ session, shell, display, navigation }: App) {
@@ -22,7 +22,7 @@ export function createViewModes({ session, shell, display, navigation }: App) {
   /** Of the view that is being drawn: each of the four has its own. */
   const drawnMode = () => state.drawnDisplayMode ?? ownMode()
 
-  function fileViews(): readonly FileView[] {
+  function fileViews(): readonly ViewRecord[] {
     return tablesOf(session.loading.currentModel).views ?? []
   }
 
@@ -88,12 +88,6 @@ export function createViewModes({ session, shell, display, navigation }: App) {
     overridingViewportOf,
     forgetObjectList() {
       state.modelMeshListCache = null
-    },
-    mergeViewDisplayModes(model: Object3D, { valid, views, namedViews }: ViewDisplayModeTable): boolean {
-      if (!valid) return false
-      const tables = tablesOf(model)
-      const inViews = mergeViewDisplayModes(tables.views ?? [], views)
-      return mergeViewDisplayModes(tables.namedViews ?? [], namedViews) || inViews
     },
     takeFileAppearance,
     refreshDisplayModeOverrides,

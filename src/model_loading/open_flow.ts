@@ -28,14 +28,13 @@ import {
 } from './core/open_messages.ts'
 import { isMemoryShortage, isWasmMemoryExhaustion } from './core/parser_policy.ts'
 import { checkDeclaredLength, toPositiveSafeInteger } from './core/source_readers.ts'
-import { readViewDisplayModesFromBlob, readViewDisplayModesFromBuffer } from './core/view_display_modes.ts'
 import type { createInitialDisplay } from './initial_display.ts'
 import type { LoadNotice } from './load_notice.ts'
 import { parseWithLoader } from './loader/loaders.ts'
 import type { StandbyParser } from './loader/standby_parser.ts'
 import type { LoadingScreen } from './loading_screen.ts'
 import type { ParserAdmission } from './parser_admission.ts'
-import type { ModelFileDescriptor, ModelLoadTask, ModelOpenSource, ViewDisplayModeTable } from './records.ts'
+import type { ModelFileDescriptor, ModelLoadTask, ModelOpenSource } from './records.ts'
 import type { SceneSetup } from './scene_setup.ts'
 
 interface OpenFlowParts {
@@ -136,10 +135,8 @@ export function createOpenFlow(app: App, parts: OpenFlowParts) {
     const secondsSinceStart = () => (performance.now() - startedAt) / 1000
 
     const data = await readSource(source, task)
-    // From a buffer this must happen before its bytes move to the parser.
-    const viewDisplayModes = await readViewDisplayModes(data, task)
     const model = await parseModel(data, source, task)
-    const installing = sceneSetup.installModel(model, file, viewDisplayModes, secondsSinceStart)
+    const installing = sceneSetup.installModel(model, file, secondsSinceStart)
     let progress = setupProgress
     let nextProgress = 0
     const rest = async () => {
@@ -235,18 +232,6 @@ export function createOpenFlow(app: App, parts: OpenFlowParts) {
     if (!toPositiveSafeInteger(blob?.size)) throw new Error('文件内容为空或读取不完整')
     checkDeclaredLength(task.file.size, blob.size)
     return blob
-  }
-
-  async function readViewDisplayModes(
-    data: ArrayBuffer | Blob,
-    task: ModelLoadTask,
-  ): Promise<ViewDisplayModeTable> {
-    if (!(data instanceof Blob)) return readViewDisplayModesFromBuffer(data)
-    const reading = new AbortController()
-    const removeCancel = task.registerReadCancellation(() => reading.abort())
-    const modes = await untilCancelled(task, readViewDisplayModesFromBlob(data, { signal: reading.signal }))
-    removeCancel()
-    return modes
   }
 
   // Parsing

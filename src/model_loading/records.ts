@@ -1,6 +1,5 @@
 import type { Box3, Object3D, Sprite, Vector3 } from 'three'
 import type { ModelLayer } from '../base/model/model_tables.ts'
-import type { DisplayMode } from '../base/view/display_modes.ts'
 import type { ModelLoader } from './loader/model_loader.ts'
 
 // The open flow
@@ -299,26 +298,4 @@ export interface LayerState {
   readonly color: string
   /** Among the layers that are shown alone, which may be none; absent while no layers are. */
   readonly isolated?: boolean
-}
-
-export interface ViewDisplayMode {
-  /** The mode's name in the program that wrote the file; empty when the view has none. */
-  rhinoMode: string
-  /** The viewer's mode that comes nearest; null when none does. */
-  displayMode: DisplayMode | null
-  inheritance: 'exact' | 'compatible' | 'legacy' | 'unsupported' | 'missing'
-}
-
-export interface ViewDisplayModeEntry extends ViewDisplayMode {
-  displayModeId: string | null
-  legacyDisplayMode: number | null
-  maximized: boolean
-}
-
-export interface ViewDisplayModeTable {
-  valid: boolean
-  archiveVersion: number | null
-  /** In file order: entry i belongs to view i. */
-  views: ViewDisplayModeEntry[]
-  namedViews: ViewDisplayModeEntry[]
 }

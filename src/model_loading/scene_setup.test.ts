@@ -62,8 +62,7 @@ function openApp() {
   session.loading.currentModel = former
   session.shell.scene.add(former)
   const { installModel } = createSceneSetup(app)
-  const noModes = { valid: false, archiveVersion: null, views: [], namedViews: [] }
-  const begin = (model: Group) => installModel(model, file, noModes, () => 1)
+  const begin = (model: Group) => installModel(model, file, () => 1)
   const install = (model: Group) => finish(begin(model))
   return { app, calls, former, begin, install }
 }
@@ -98,7 +97,6 @@ test('a parsed model takes the place of the shown one, in the order that the par
     'display.restoreBaseMaterials',
     'display.disposeModelEdges',
     'edit.disposeSessionGeometry',
-    'display.mergeViewDisplayModes',
     'display.buildPlanarLabelProxies',
     'loading.buildDisplayObjectIndexInSteps',
     'display.loadFileLights',

@@ -14,7 +14,7 @@ import {
   openedStatusLine,
 } from './core/open_messages.ts'
 import { buildModelPerformanceProfile } from './core/size_tiers.ts'
-import type { ModelFileDescriptor, ViewDisplayModeTable } from './records.ts'
+import type { ModelFileDescriptor } from './records.ts'
 
 /** Picking trees of a large model leave the phone's memory to the model itself. */
 const boundsTreeTriangles = { normal: 4_000_000, large: 2_000_000, extreme: 2_000_000 }
@@ -35,7 +35,6 @@ export function createSceneSetup(app: App) {
   function* installModel(
     model: Object3D,
     file: ModelFileDescriptor,
-    viewDisplayModes: ViewDisplayModeTable,
     secondsSinceStart: () => number,
   ): Generator<void, OpenedModelFacts> {
     try {
@@ -46,7 +45,7 @@ export function createSceneSetup(app: App) {
     }
     state.isInstalling = true
     try {
-      return yield* shell.withPassCacheInSteps(setUp(model, file, viewDisplayModes, secondsSinceStart))
+      return yield* shell.withPassCacheInSteps(setUp(model, file, secondsSinceStart))
     } catch (error) {
       // Half a model cannot be used: better none.
       loading.unloadCurrentModel()
@@ -59,10 +58,9 @@ export function createSceneSetup(app: App) {
   function* setUp(
     model: Object3D,
     file: ModelFileDescriptor,
-    viewDisplayModes: ViewDisplayModeTable,
     secondsSinceStart: () => number,
   ): Generator<void, OpenedModelFacts> {
-    enterModel(model, file, viewDisplayModes)
+    enterModel(model, file)
     yield
     const found = yield* indexModel(model, file)
     yield
@@ -79,9 +77,8 @@ export function createSceneSetup(app: App) {
     return facts
   }
 
-  function enterModel(model: Object3D, file: ModelFileDescriptor, viewDisplayModes: ViewDisplayModeTable) {
+  function enterModel(model: Object3D, file: ModelFileDescriptor) {
     state.currentModel = model
-    display.mergeViewDisplayModes(model, viewDisplayModes)
     state.openFileInfo = { name: file.name, size: file.size, lastModified: file.lastModified }
     session.shell.scene.add(model)
   }

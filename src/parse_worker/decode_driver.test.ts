@@ -4,12 +4,12 @@ import { isDeepStrictEqual } from 'node:util'
 import { describe, expect, test } from 'vitest'
 import { type DecodeResult, decodeFile } from '../../tests/support/decode.ts'
 import { facadeFile, modelFile, practiceModels, readingCore } from '../../tests/support/fixtures.ts'
-import { readChunk } from '../base/model/archive_bytes.ts'
 import type {
   DecodedObjectRecord,
   GeometryPayload,
   SourceObjectRecord,
 } from '../base/model/decoded_objects.ts'
+import { readChunk } from './core/archive_bytes.ts'
 import { indexArchive } from './core/archive_index.ts'
 import { createArchiveSlicer } from './core/archive_slicer.ts'
 import { crc32 } from './core/crc32.ts'
@@ -187,7 +187,7 @@ test('the tables of a document', async () => {
   expect(document.layers).toMatchObject([{ name: '面板', color: { r: 10, g: 20, b: 30, a: 255 } }])
   expect(document.groups).toMatchObject([{ name: '幕墙', index: 0 }])
   expect(document.namedViews).toMatchObject([
-    { name: '正面', viewport: { isPerspectiveProjection: false, frustumSize: [8, 6] } },
+    { name: '正面', maximized: false, viewport: { isPerspectiveProjection: false, frustumSize: [8, 6] } },
   ])
   expect(document.settings.modelUnitSystem?.name).toMatch(/^UnitSystem_/)
   expect(document.renderSettings).toMatchObject({ imageDpi: 72, sun: { north: 90 } })

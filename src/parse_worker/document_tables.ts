@@ -9,6 +9,7 @@ import type {
 import type { InstanceDefinitionRecord } from '../base/model/decoded_objects.ts'
 import { NIL_GUID } from '../base/model/guid.ts'
 import { extractProperties } from './attributes/plain_copy.ts'
+import type { ViewState } from './core/view_display_modes.ts'
 import { enumRecord, mapTable, using } from './reading/core_adapter.ts'
 import type { CoreLayer, CoreView, CoreViewport, ReadingCore } from './reading/core_types.ts'
 import type { OpenedDocument } from './reading/document_reader.ts'
@@ -43,7 +44,7 @@ export function readInstanceDefinitions(
 /** Everything of a document but its objects. */
 export function readDocumentTables(
   core: ReadingCore,
-  { document }: OpenedDocument,
+  { document, viewStates }: OpenedDocument,
   warn: (warning: LoadWarning) => void,
 ): Omit<DecodedDocument, 'objects' | 'decodeStats'> {
   const textures = { core, document, warn, embeddedTextureImages: new Map() }
@@ -53,8 +54,8 @@ export function readDocumentTables(
       return {
         materials: mapTable(core, document.materials(), (material) => extractMaterial(material, textures)),
         layers: mapTable(core, document.layers(), layerRecord),
-        views: mapTable(core, document.views(), viewRecord),
-        namedViews: mapTable(core, document.namedViews(), viewRecord),
+        views: withStates(mapTable(core, document.views(), viewRecord), viewStates.views),
+        namedViews: withStates(mapTable(core, document.namedViews(), viewRecord), viewStates.namedViews),
         groups: mapTable(core, document.groups(), ({ id, name, index }) => ({ id, name, index })),
         strings: mapTable(core, document.strings(), (entry) => entry),
         settings: extractProperties(settings) as unknown as DocumentSettingsRecord,
@@ -83,6 +84,11 @@ function layerRecord(layer: CoreLayer): LayerRecord {
 
 function viewRecord(view: CoreView): ViewRecord {
   return { ...extractProperties(view), name: view.name, viewport: viewportRecord(view.getViewport()) }
+}
+
+/** When the lists differ in length, nobody knows which state belongs to which view. */
+function withStates(views: ViewRecord[], states: readonly ViewState[]): ViewRecord[] {
+  return views.length === states.length ? views.map((view, at) => ({ ...view, ...states[at] })) : views
 }
 
 function viewportRecord(viewport: CoreViewport): ViewportRecord {

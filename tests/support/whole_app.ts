@@ -127,7 +127,7 @@ export function createWholeApp(
     const model = new Group().add(...objects)
     model.userData = { layers: structuredClone(layers), decodeStats: {}, warnings: [] }
     const file = { name: 'a.3dm', size: isLarge ? 60e6 : 1 } as never
-    finish(installModel(model, file, { valid: false } as never, () => 0))
+    finish(installModel(model, file, () => 0))
     return model
   }
   return { app, toasts, openModel }

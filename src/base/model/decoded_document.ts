@@ -1,3 +1,4 @@
+import type { DisplayMode } from '../view/display_modes.ts'
 import type {
   ColorRecord,
   DecodedObjectRecord,
@@ -59,6 +60,10 @@ export interface StatedBackground {
 export interface ViewRecord extends StatedBackground {
   name: string
   viewport: ViewportRecord
+  /** The mode that comes nearest to the view's own; absent when none does. */
+  displayMode?: DisplayMode
+  /** It filled the window when the file was saved. */
+  maximized?: boolean
 }
 
 export interface TextureImageRecord {

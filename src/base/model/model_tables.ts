@@ -1,5 +1,4 @@
 import type { Material, Object3D } from 'three'
-import type { DisplayMode } from '../view/display_modes.ts'
 import type {
   DecodeStatistics,
   DocumentSettingsRecord,
@@ -9,13 +8,6 @@ import type {
   RenderSettingsRecord,
   ViewRecord,
 } from './decoded_document.ts'
-
-/** A view of the file with what its bytes say beyond the reading core. */
-export interface FileView extends ViewRecord {
-  displayMode?: DisplayMode | null
-  /** It filled the window when the file was saved. */
-  maximized?: boolean
-}
 
 /** A layer of the file, or one that was added in the session. */
 export interface ModelLayer extends LayerRecord {
@@ -28,8 +20,8 @@ export interface ModelLayer extends LayerRecord {
 export interface ModelTables {
   /** Objects name their layer by its place here. New layers of the session are added at the end. */
   layers: ModelLayer[]
-  views: FileView[]
-  namedViews: FileView[]
+  views: ViewRecord[]
+  namedViews: ViewRecord[]
   settings: DocumentSettingsRecord & { renderSettings: RenderSettingsRecord }
   renderEnvironment: RenderEnvironmentRecord | null
   decodeStats: DecodeStatistics

@@ -1,6 +1,6 @@
+import type { ViewRecord } from '../../base/model/decoded_document.ts'
 import type { DisplayModeOverride } from '../../base/model/decoded_objects.ts'
 import { NIL_GUID } from '../../base/model/guid.ts'
-import type { FileView } from '../../base/model/model_tables.ts'
 import type { DisplayMode } from '../../base/view/display_modes.ts'
 import { viewKeyOfName } from '../../base/view/view_keys.ts'
 
@@ -32,7 +32,7 @@ export function effectiveDisplayMode(
 }
 
 /** The object is drawn rendered wherever the file says something about it. */
-export function allOverridesRendered(lists: OverrideLists, views: readonly FileView[]): boolean {
+export function allOverridesRendered(lists: OverrideLists, views: readonly ViewRecord[]): boolean {
   const viewportIds = new Set([NIL_GUID, ...views.map(({ viewport }) => viewport.id)])
   const applicable = lists
     .flat()
@@ -41,7 +41,7 @@ export function allOverridesRendered(lists: OverrideLists, views: readonly FileV
 }
 
 /** The id of the file's view that a view of the page stands for; empty when the file has none or several. */
-export function viewportIdOf(views: readonly FileView[], view: string): string {
+export function viewportIdOf(views: readonly ViewRecord[], view: string): string {
   const ids = new Set(
     views.filter(({ name }) => viewKeyOfName(name) === view).map(({ viewport }) => viewport.id),
   )

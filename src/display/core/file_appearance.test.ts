@@ -1,22 +1,23 @@
 import { describe, expect, test } from 'vitest'
 import { viewRecord } from '../../../tests/support/decoded_records.ts'
-import type { FileView } from '../../base/model/model_tables.ts'
+import type { ViewRecord } from '../../base/model/decoded_document.ts'
+import type { DisplayMode } from '../../base/view/display_modes.ts'
 import {
   allOverridesRendered,
   effectiveDisplayMode,
   renderedModeId,
   viewportIdOf,
 } from './display_mode_overrides.ts'
-import { mergeViewDisplayModes, readFileBackground, readFileDisplayModes } from './file_appearance.ts'
+import { readFileBackground, readFileDisplayModes } from './file_appearance.ts'
 
 describe('display modes of the file', () => {
-  const view = (name: string, displayMode: FileView['displayMode'], maximized = false): FileView => ({
+  const view = (name: string, displayMode: DisplayMode, maximized = false): ViewRecord => ({
     ...viewRecord(name),
     displayMode,
     maximized,
   })
 
-  test.each<[string, FileView[], FileView['displayMode']]>([
+  test.each<[string, ViewRecord[], DisplayMode | null]>([
     [
       'the view that filled the window',
       [view('Top', 'wireframe', true), view('Perspective', 'shaded')],
@@ -32,15 +33,6 @@ describe('display modes of the file', () => {
   test('two top views that differ say nothing about the top view', () => {
     const views = [view('Top', 'wireframe'), view('top_view', 'shaded'), view('Front View', 'shaded')]
     expect(readFileDisplayModes(views).quadDisplayModes).toEqual({ front: 'shaded' })
-  })
-
-  test('are not given to the wrong views', () => {
-    const views: FileView[] = [viewRecord('Top'), viewRecord('Front')]
-    const entry = { displayMode: 'rendered', maximized: true } as never
-    expect(mergeViewDisplayModes(views, [entry])).toBe(false)
-    expect(views[0]).toEqual(viewRecord('Top'))
-    expect(mergeViewDisplayModes(views, [entry, entry])).toBe(true)
-    expect(views[1]).toMatchObject({ displayMode: 'rendered', maximized: true })
   })
 })
 

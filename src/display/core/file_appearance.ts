@@ -1,24 +1,7 @@
-import type { StatedBackground } from '../../base/model/decoded_document.ts'
-import type { FileView } from '../../base/model/model_tables.ts'
+import type { StatedBackground, ViewRecord } from '../../base/model/decoded_document.ts'
 import { colorRecordToHex } from '../../base/view/colors.ts'
 import type { DisplayMode } from '../../base/view/display_modes.ts'
 import { VIEW_KEYS, type ViewKey, viewKeyOfName } from '../../base/view/view_keys.ts'
-import type { ViewDisplayModeEntry } from '../../model_loading/records.ts'
-
-/**
- * Adds the display modes that were read from the file's bytes to the views that the reading core made. Both lists are in file
- * order; when they differ in length nobody knows which belongs to which.
- */
-export function mergeViewDisplayModes(
-  views: readonly FileView[],
-  modes: readonly ViewDisplayModeEntry[],
-): boolean {
-  if (views.length !== modes.length) return false
-  modes.forEach(({ displayMode, maximized }, index) => {
-    Object.assign(views[index]!, { maximized }, displayMode && { displayMode })
-  })
-  return modes.length > 0
-}
 
 export interface FileDisplayModes {
   /** For the single view; null when the file does not settle it. */
@@ -26,7 +9,7 @@ export interface FileDisplayModes {
   readonly quadDisplayModes: Partial<Record<ViewKey, DisplayMode>>
 }
 
-export function readFileDisplayModes(views: readonly FileView[]): FileDisplayModes {
+export function readFileDisplayModes(views: readonly ViewRecord[]): FileDisplayModes {
   const quadDisplayModes: Partial<Record<ViewKey, DisplayMode>> = {}
   for (const key of VIEW_KEYS) {
     const mode = commonMode(views.filter(({ name }) => viewKeyOfName(name) === key))
@@ -37,7 +20,7 @@ export function readFileDisplayModes(views: readonly FileView[]): FileDisplayMod
 }
 
 /** Null when views differ, or none has a mode. */
-function commonMode(views: readonly FileView[]): DisplayMode | null {
+function commonMode(views: readonly ViewRecord[]): DisplayMode | null {
   const modes = new Set(views.map(({ displayMode }) => displayMode).filter(Boolean))
   return modes.size === 1 ? [...modes][0]! : null
 }
@@ -45,7 +28,7 @@ function commonMode(views: readonly FileView[]): DisplayMode | null {
 /** The background that a file states for its document or for the view that filled the window; null when it states none. */
 export function readFileBackground(
   settings: StatedBackground | undefined,
-  views: readonly FileView[],
+  views: readonly ViewRecord[],
 ): string | null {
   const maximized = views.filter((view) => view.maximized === true)
   const places = maximized.length === 1 ? [settings, maximized[0], maximized[0]!.viewport] : [settings]

@@ -1,6 +1,6 @@
 import { describe, expect, test } from 'vitest'
 import { readingCore } from '../../../tests/support/fixtures.ts'
-import { type ArchiveChunk, readChunk } from '../../base/model/archive_bytes.ts'
+import { type ArchiveChunk, readChunk } from '../core/archive_bytes.ts'
 import { base64ToBytes, bytesToBase64 } from '../core/base64.ts'
 import type { CoreBrep, EncodedObject } from '../reading/core_types.ts'
 import { readBrepRenderTrims } from './trim_tables.ts'

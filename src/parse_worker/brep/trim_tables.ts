@@ -1,4 +1,4 @@
-import { type ArchiveChunk, readChunk } from '../../base/model/archive_bytes.ts'
+import { type ArchiveChunk, readChunk } from '../core/archive_bytes.ts'
 import { base64ToBytes, bytesToBase64 } from '../core/base64.ts'
 import { release } from '../reading/core_adapter.ts'
 import type { CoreBrep, CoreCurve, EncodedObject, ReadingCore } from '../reading/core_types.ts'

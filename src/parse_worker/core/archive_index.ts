@@ -6,7 +6,7 @@ import {
   END_OF_TABLE,
   readArchiveVersion,
   readChunk,
-} from '../../base/model/archive_bytes.ts'
+} from './archive_bytes.ts'
 
 /** The bytes of a document. */
 export interface ByteSource {
@@ -32,6 +32,7 @@ export interface ArchiveIndex {
 
 export const LIGHT_TABLE = 0x10000012
 export const OBJECT_TABLE = 0x10000013
+export const SETTINGS_TABLE = 0x10000015
 export const HISTORY_TABLE = 0x10000026
 export const END_OF_ARCHIVE = 0x00007fff
 const OBJECT_RECORD = 0x20008070
@@ -127,7 +128,7 @@ function searchRow(
   for (let position = start; position + header.length <= limit; ) {
     source.copy(position, header)
     const typecode = view.getUint32(0, true)
-    const chunk = readFilledChunk(view, position, limit, valueSize)
+    const chunk = readChunk(view, position, limit, valueSize, position)
     if (chunk?.typecode === endMark) break
     const end = chunk?.end ?? limit
     const leadsOn = isPart(end) || readTypecode(source, end) === endMark
@@ -140,21 +141,6 @@ function searchRow(
     position = next
   }
   return parts
-}
-
-/**
- * The chunk whose header is given; null also where bytes never came. A file that is filled in pieces has zeros there, or ones,
- * and millions of them would look like short chunks.
- */
-function readFilledChunk(
-  header: DataView,
-  position: number,
-  limit: number,
-  valueSize: ChunkValueSize,
-): ArchiveChunk | null {
-  const chunk = readChunk(header, position, limit, valueSize, position)
-  const isBlank = chunk?.typecode === 0 || (chunk?.typecode === END_OF_TABLE && chunk.value === -1)
-  return isBlank ? null : chunk
 }
 
 function readTypecode(source: ByteSource, position: number): number {
@@ -224,7 +210,7 @@ export function walkChunks(
   const view = new DataView(header.buffer)
   for (let position = start; position + header.length <= limit; ) {
     source.copy(position, header)
-    const chunk = readFilledChunk(view, position, limit, valueSize)
+    const chunk = readChunk(view, position, limit, valueSize, position)
     if (!chunk) return false
     visit(chunk)
     if (chunk.typecode === lastTypecode) return true

@@ -1,4 +1,4 @@
-import { ARCHIVE_HEADER_LENGTH, CLASS, chunkValueSize, END_OF_TABLE } from '../../base/model/archive_bytes.ts'
+import { ARCHIVE_HEADER_LENGTH, CLASS, chunkValueSize, END_OF_TABLE } from './archive_bytes.ts'
 import {
   type ArchiveIndex,
   type ArchivePart,
@@ -9,6 +9,7 @@ import {
   isTable,
   LIGHT_TABLE,
   OBJECT_TABLE,
+  SETTINGS_TABLE,
 } from './archive_index.ts'
 import { createChecksumTest, type TestedShare } from './checksums.ts'
 
@@ -26,7 +27,6 @@ import { createChecksumTest, type TestedShare } from './checksums.ts'
 
 const BITMAP_TABLE = 0x10000016
 const USER_TABLE = 0x10000017
-const SETTINGS_TABLE = 0x10000015
 const DIMENSION_STYLE_TABLE = 0x10000020
 const BLOCK_DEFINITION_TABLE = 0x10000021
 const COMMENT = 0x00000001

@@ -1,13 +1,6 @@
-import {
-  type ArchiveChunk,
-  CLASS,
-  CLASS_DATA,
-  CLASS_ID,
-  readChunk,
-  USER_DATA,
-} from '../../base/model/archive_bytes.ts'
 import type { DisplayModeOverride } from '../../base/model/decoded_objects.ts'
 import { guidFromBytes } from '../../base/model/guid.ts'
+import { type ArchiveChunk, CLASS, CLASS_DATA, CLASS_ID, readChunk, USER_DATA } from './archive_bytes.ts'
 import { base64ToBytes } from './base64.ts'
 import { crc32 } from './crc32.ts'
 

@@ -1,11 +1,4 @@
-import {
-  CLASS,
-  CLASS_DATA,
-  CLASS_ID,
-  END_OF_TABLE,
-  SHORT_CHUNK,
-  USER_DATA,
-} from '../../base/model/archive_bytes.ts'
+import { CLASS, CLASS_DATA, CLASS_ID, END_OF_TABLE, SHORT_CHUNK, USER_DATA } from './archive_bytes.ts'
 import { END_OF_ARCHIVE, isTable, OBJECT_TABLE } from './archive_index.ts'
 import { crc32 } from './crc32.ts'
 

@@ -1,5 +1,5 @@
-import { CLASS, CLASS_DATA, readChunk } from '../../base/model/archive_bytes.ts'
 import type { DimensionTextLayout } from '../../base/model/decoded_objects.ts'
+import { CLASS, CLASS_DATA, readChunk } from './archive_bytes.ts'
 import { base64ToBytes } from './base64.ts'
 
 /**

@@ -1,7 +1,14 @@
-import { ARCHIVE_HEADER_LENGTH, readArchiveVersion } from '../../base/model/archive_bytes.ts'
-import { type ArchivePart, hasSoundTables, indexArchive } from '../core/archive_index.ts'
+import { ARCHIVE_HEADER_LENGTH, readArchiveVersion } from '../core/archive_bytes.ts'
+import {
+  type ArchiveIndex,
+  type ArchivePart,
+  type ByteSource,
+  hasSoundTables,
+  indexArchive,
+} from '../core/archive_index.ts'
 import { type ArchiveSlicer, createArchiveSlicer } from '../core/archive_slicer.ts'
 import { createChecksumTest } from '../core/checksums.ts'
+import { readViewStates, type ViewStates } from '../core/view_display_modes.ts'
 import { memoryAllocationError, WORKER_ERRORS } from '../messages.ts'
 import { blobSource, bufferSource, bytesSource } from './byte_source.ts'
 import { release, releaseTable } from './core_adapter.ts'
@@ -20,7 +27,11 @@ export interface SourceObject {
 }
 
 /** An open document. Its tables are complete whichever way it is read. */
-export interface OpenedDocument {
+export interface OpenedDocument extends OpenedArchive {
+  viewStates: ViewStates
+}
+
+interface OpenedArchive {
   document: CoreDocument
   /** What a progress of 100 % stands for. */
   objectCount: number
@@ -49,6 +60,16 @@ const MEMORY_MATTERS_FROM_BYTES = 64 * 1048576
 export function readRhinoDocument(core: ReadingCore, source: DocumentSource): OpenedDocument {
   const bytes = 'buffer' in source ? bufferSource(source.buffer) : blobSource(source.blob)
   const index = indexArchive(bytes)
+  const viewStates = index ? readViewStates(bytes, index) : { views: [], namedViews: [] }
+  return { ...openSource(core, source, bytes, index), viewStates }
+}
+
+function openSource(
+  core: ReadingCore,
+  source: DocumentSource,
+  bytes: ByteSource,
+  index: ArchiveIndex | null,
+): OpenedArchive {
   const slicer = index && createArchiveSlicer(bytes, index)
   const mayLackMemory = bytes.size >= MEMORY_MATTERS_FROM_BYTES && index && !index.hasLostRecords
   // With memory short, the page tries again with the file.
@@ -87,7 +108,7 @@ const refusalError = (refusal: Refusal) =>
     ? memoryAllocationError()
     : Object.assign(new Error(refusalTexts[refusal]), { name: WORKER_ERRORS.documentOpen })
 
-function openWhole(core: ReadingCore, archive: Uint8Array, refusal: Refusal): OpenedDocument {
+function openWhole(core: ReadingCore, archive: Uint8Array, refusal: Refusal): OpenedArchive {
   // Else the core would search all bytes for what it misses: for minutes, and in vain.
   const opened = hasSoundTables(bytesSource(archive)) ? openArchive(core, archive, refusal) : null
   if (opened) return opened
@@ -100,7 +121,7 @@ function openArchive(
   archive: Uint8Array,
   refusal: Refusal,
   recordCount?: number,
-): OpenedDocument | null {
+): OpenedArchive | null {
   let document: CoreDocument | null = null
   try {
     document = core.File3dm.fromByteArray(archive)
@@ -133,7 +154,7 @@ function openSliced(
   hasDamagedTables: boolean,
   hasLostRecords: boolean,
   refusal: Refusal,
-): OpenedDocument {
+): OpenedArchive {
   const { tables, isDamaged } = openTables(core, slicer, hasDamagedTables, refusal)
   let missing = addMissingObjects(tables.missingObjects(), { ...noneMissing, isDamaged })
   const lose = (lostObjects: number) => {

@@ -1,3 +1,4 @@
+import { guidFromBytes } from '../../base/model/guid.ts'
 import {
   ARCHIVE_HEADER_LENGTH,
   type ArchiveChunk,
@@ -5,8 +6,7 @@ import {
   CLASS_ID,
   chunkValueSize,
   readArchiveVersion,
-} from '../../base/model/archive_bytes.ts'
-import { guidFromBytes } from '../../base/model/guid.ts'
+} from '../core/archive_bytes.ts'
 import {
   type ArchiveIndex,
   type ArchivePart,

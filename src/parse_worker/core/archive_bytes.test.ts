@@ -17,6 +17,8 @@ describe('chunks', () => {
     ['data past the limit', 0x10000013, 21n, 32, null],
     ['a header past the limit', 0x10000013, 0n, 11, null],
     ['a negative length', 0x10000013, -1n, 32, null],
+    ['zeros, which no program writes there', 0, 0n, 32, null],
+    ['nor ones', END_OF_TABLE, -1n, 32, null],
     ['a length beyond exact numbers', 0x10000013, 2n ** 53n, 32, null],
   ])('%s', (_, typecode, value, limit, expected) => {
     const chunk = readChunk(chunkView(typecode, value), 0, limit)

@@ -39,7 +39,8 @@ export interface ArchiveChunk {
 
 /**
  * The chunk at `position`, or null when it is damaged: its header or data would pass `limit`, or its value is no exact
- * number. Only the header has to be in `view`, whose first byte stands at `viewStart` of the archive.
+ * number. Null also where bytes never came: a file that is filled in pieces has zeros there, or ones, and millions of them would
+ * look like short chunks. Only the header has to be in `view`, whose first byte stands at `viewStart` of the archive.
  */
 export function readChunk(
   view: DataView,
@@ -56,7 +57,8 @@ export function readChunk(
     valueSize === 4
       ? view.getInt32(offset + 4, true)
       : view.getInt32(offset + 8, true) * 2 ** 32 + view.getUint32(offset + 4, true)
-  if (!Number.isSafeInteger(value)) return null
+  const isBlank = typecode === 0 || (typecode === END_OF_TABLE && value === -1)
+  if (isBlank || !Number.isSafeInteger(value)) return null
   if (typecode >= SHORT_CHUNK)
     return { typecode, start: position, short: true, value, dataStart, end: dataStart }
   const end = dataStart + value
