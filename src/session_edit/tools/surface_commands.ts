@@ -14,7 +14,9 @@ import { meetsItself } from '../../base/geometry/polyline.ts'
 import type { PointerRecord } from '../../base/interaction/pointer_samples.ts'
 import { ownTool, type RunningTool } from '../../base/interaction/running_tool.ts'
 import { materialDataOf } from '../../base/model/object_data.ts'
+import { isSeenEdgeOn } from '../../base/view/facing_plane.ts'
 import { fittingPicture } from '../../base/view/picture_sizes.ts'
+import { axisAlignedViews } from '../../base/view/view_keys.ts'
 import type { App } from '../app.ts'
 import { leavesCurve } from '../core/curve_offset.ts'
 import { withFrontTowards } from '../core/surface_shapes.ts'
@@ -133,6 +135,7 @@ export function createSurfaceCommands(
     if (!sketch) return false
     const picked = tapTools.pickNextPoint(sketch.points.at(-1), tap, riseOf(sketch))
     if (!picked) return true
+    dropUnseenDepth(sketch, picked.point, tap)
     tapTools.takePoint(sketch.points, picked, tap)
     const { label, steps, advice } = sketch.kind
     const isComplete = sketch.points.length >= steps!.length
@@ -150,6 +153,20 @@ export function createSurfaceCommands(
     if (!start) return undefined
     const normal = normalOfCurve(curves[0]!) ?? new Vector3(...session.display.workplane.zAxis)
     return leavesCurve(curves[0]!, normal) ? new Ray(start, normal) : undefined
+  }
+
+  /**
+   * Along an axis nobody sees how deep a corner lies: a surface that is pulled up to it in a front view would lean into the picture.
+   * Out of a curve that is seen aslant the way leads into the picture, too.
+   */
+  function dropUnseenDepth({ kind, sources, points }: SurfaceSketch, point: Vector3, tap: PointerRecord) {
+    const curves = sources.map((source) => source.points)
+    const start = kind.risesFrom?.(curves, points)
+    const context = selection.interactionContextOf(tap)
+    if (!start || !context || !axisAlignedViews.has(context.view)) return
+    const away = context.camera.getWorldDirection(new Vector3())
+    const normal = normalOfCurve(curves[0]!)
+    if (!normal || isSeenEdgeOn(normal, away)) point.addScaledVector(away, start.clone().sub(point).dot(away))
   }
 
   function finishSurfaceCommand(): boolean {

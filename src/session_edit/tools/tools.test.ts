@@ -1,5 +1,5 @@
 import { readdirSync, readFileSync } from 'node:fs'
-import { Box3, CircleGeometry, type Line, type Mesh, Ray, Vector3 } from 'three'
+import { Box3, CircleGeometry, type Line, type Mesh, OrthographicCamera, Ray, Vector3 } from 'three'
 import { expect, test } from 'vitest'
 import { joinedCurve, openEditedModel, polysurface } from '../../../tests/support/edited_model.ts'
 import type { App } from '../../app.ts'
@@ -212,6 +212,25 @@ test.each<[string, (app: App) => unknown]>([
     expect(heights.map(Math.round)).toEqual(heights.map(() => 0))
   },
 )
+
+test('what is pulled up in a front view to a corner farther back stands upright', () => {
+  const line = joinedCurve(1)
+  const { app, model, select } = openEditedModel(line)
+  const camera = new OrthographicCamera()
+  camera.lookAt(0, 1, 0)
+  app.selection.interactionContextOf = () => ({ view: 'front', camera }) as never
+  select(line)
+  app.edit.startSurfaceCommand('extrude-crv')
+  for (const place of [
+    [0, 0, 0],
+    [0, 5, 3],
+  ] as const) {
+    app.selection.pickToolPoint = () => ({ point: new Vector3(...place), snapped: true, snap: {} }) as never
+    app.session.shell.runningTool!.takeTap({ clientX: 0, clientY: 0, pointerId: 1 })
+  }
+  const { min, max } = new Box3().setFromObject(model.children[1]!)
+  expect([max.y - min.y, max.z - min.z].map(Math.round)).toEqual([0, 3])
+})
 
 test('a straight line is pulled upwards in a front view', () => {
   const line = joinedCurve(1)
