@@ -6,6 +6,7 @@ import {
   toPointerSample,
 } from '../../base/interaction/pointer_samples.ts'
 import { isPickTool } from '../../base/interaction/running_tool.ts'
+import { isFixedOnScreen } from '../../base/markup/markup_record.ts'
 import { axisAlignedViews, VIEW_KEYS, type ViewKey, type ViewportKey } from '../../base/view/view_keys.ts'
 import { viewTitles } from '../../base/view/view_names.ts'
 import type { App } from '../app.ts'
@@ -108,11 +109,12 @@ export function createFingerGestures(
 
   /**
    * A trembling finger must not turn the view that it is about to tap. Where it can't, the controls need its place for the
-   * second finger.
+   * second finger. What stands on the screen would leave with the view.
    */
   function holdsStill(view: ViewportKey): boolean {
     if (state.runningTool) return !state.runningTool.drag
-    return state.toolMode === 'select' && view !== 'single' && axisAlignedViews.has(view)
+    const isOnAxis = view !== 'single' && axisAlignedViews.has(view)
+    return state.toolMode === 'select' && (isOnAxis || session.field.markupRecords.some(isFixedOnScreen))
   }
 
   function release(event: PointerEvent, view: ViewportKey) {

@@ -93,6 +93,16 @@ describe.each(['single', 'iso'] as const)('in the view "%s"', (view) => {
     expect(arrived.join()).toBe(arrives)
   })
 
+  test('a tap leaves the view alone while an arrow on the screen points at something in it', () => {
+    const { app, play, withheld } = createTouchApp(view)
+    app.session.field.markupRecords = [{ id: 'a', type: 'arrow', color: '' }]
+    play('down 1, move 1 to 5')
+    expect(withheld).toContain('pointermove')
+    withheld.length = 0
+    play('move 1 to 60')
+    expect(withheld).toEqual([])
+  })
+
   test.each([
     ['down 1', {}, '200px'],
     ['down 1, move 1 to 5', {}, '205px'],
