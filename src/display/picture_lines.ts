@@ -50,8 +50,9 @@ export function createPictureLines({ session, selection }: App, { drawWithoutTra
     const thinMaterials = new Set(wide.map(({ material }) => material))
     // What is merged of the model stays good from one piece of the picture to the next.
     try {
-      for (const line of wide) strips.add(line)
-      strips.endRound()
+      const round = strips.listAll()
+      for (const line of wide) round.add(line)
+      round.end()
       scene.add(strips.group)
       for (const material of thinMaterials) material.visible = false
       for (const label of labels) label.frustumCulled = false

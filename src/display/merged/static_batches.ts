@@ -1,12 +1,13 @@
-import { Group, type Material, type Mesh, type Object3D } from 'three'
+import { Group, type Material, type Matrix4, type Object3D } from 'three'
 import { finish } from '../../base/interaction/steps.ts'
 import { dataOf } from '../../base/model/object_data.ts'
 import { isAnnotationType } from '../../base/model/object_types.ts'
 import type { App } from '../app.ts'
+import { createWorldMatrices, type WorldMatrices } from '../core/matrix_copies.ts'
 import type { Label } from '../core/merged/label_quads.ts'
 import { mergedLabels } from '../core/merged/merged_labels.ts'
 import { type Drawable, mergedObjects, singleObjects } from '../core/merged/merged_objects.ts'
-import { createMergedSet, type MergedSet } from '../core/merged/merged_set.ts'
+import { type ChangeRound, createMergedSet, type MergedSet, type Round } from '../core/merged/merged_set.ts'
 import type { EdgeOverlays } from '../edge_overlays.ts'
 
 /**
@@ -20,6 +21,31 @@ const verticesPerDraw = 150_000
 
 /** They are looked through in some milliseconds. */
 const objectsPerStep = 500
+
+/** How far the model and what a finger moves in it have come. */
+interface Moment {
+  readonly model: Object3D
+  readonly revision: number
+  readonly dragStep: number
+  /** Null before any texts were placed. */
+  readonly labelStep: number | null
+}
+
+/** A look at objects of the model: each is put on the list of those that are drawn merged, or drawn as it is. */
+interface Look<OwnRound = Round<Drawable>> {
+  readonly rounds: Readonly<Record<'objects' | 'singles' | 'edges' | 'analysed', OwnRound>>
+  /** What is looked at has not moved since it was merged. */
+  readonly areStanding: boolean
+  /** False when it cannot be merged. */
+  addSeeThrough(object: Drawable, isStanding: boolean): boolean
+}
+
+/** A look at nothing but what is known to have changed. */
+interface ChangeLook extends Look<ChangeRound<Drawable>> {
+  readonly seeThrough: ChangeRound<Drawable>
+  /** False when too many are seen through to be drawn one by one, as glass that was selected as a whole, and is let go. */
+  areFewSeeThrough(): boolean
+}
 
 /**
  * Draws the model in a few large pieces instead of object by object: a façade of 20,000 panels would take as many calls to
@@ -43,39 +69,31 @@ export function createStaticBatches(
   const edges = createMergedSet(mergedEdges)
   const analysed = createMergedSet(analysedEdges)
   const texts = createMergedSet(mergedLabels)
-  const modelSets = [objects, singles, edges, analysed]
-  const sets = [...modelSets, texts]
-  const merged = new Group().add(...sets.map(({ group }) => group))
+  const sets = [objects, singles, edges, analysed, texts]
+  const pieces = new Group().add(...sets.map(({ group }) => group))
   /** Parents of whose children only the rest is drawn as it is. */
   const trimmed = new Map<Object3D, Object3D[]>()
   /** Those that have such a rest. */
   const partlyMerged = new Set<Object3D>()
-  /** Met while all objects are looked through, and not merged before it is known how many there are. */
-  let seeThroughObjects: Drawable[] | null = null
-  /** While changes are followed. Those that changed twice may count twice. */
-  let seeThroughCount = 0
-  /** What is looked at has not moved since it was merged. */
-  let areStanding = false
+  /** Too many to be drawn one by one: they are merged. */
+  let areManySeeThrough = false
   /** Of the texts that can be merged. Which of them show, the camera decides. */
   let labels: Label[] = []
-  let seeThrough = singles
-  let preparedModel: Object3D | null = null
-  let preparedRevision = -1
-  let preparedLabelStep = -1
-  let followedStep = 0
+  /** Null while nothing is merged. */
+  let mergedAt: Moment | null = null
   let lookedAt = 0
-  /** The dragged objects that have merged ones of their own. */
-  let followed: readonly Object3D[] | null = null
+  /** The dragged objects that have merged ones of their own, and what moves those. */
+  let followed: { roots: readonly Object3D[]; carry: ((pivot: Matrix4) => void)[] } | null = null
   /** The merging that goes on ahead of the next frame. */
-  let ahead: { merging: Generator<void, void>; model: Object3D; revision: number } | null = null
+  let ahead: { merging: Generator<void, void>; moment: Moment } | null = null
 
   function drawWithBatches(draw: () => void) {
-    const wasMerged = preparedModel !== null
+    const wasMerged = mergedAt !== null
     // What was merged before takes memory, too: without it there may be room.
     const isMerged = tryToMerge() || (wasMerged && tryToMerge())
     if (!isMerged) return draw()
 
-    session.shell.scene.add(merged)
+    session.shell.scene.add(pieces)
     const whole: Object3D[][] = []
     for (const [parent, rest] of trimmed) {
       whole.push(parent.children)
@@ -86,7 +104,7 @@ export function createStaticBatches(
     } finally {
       let at = 0
       for (const parent of trimmed.keys()) parent.children = whole[at++]!
-      merged.removeFromParent()
+      pieces.removeFromParent()
     }
   }
 
@@ -95,9 +113,9 @@ export function createStaticBatches(
     try {
       finishAhead()
       const model = session.loading.currentModel
-      if (model !== preparedModel) disposeStaticBatches()
+      if (model !== mergedAt?.model) disposeStaticBatches()
       if (!model) return false
-      mergeChanges(model)
+      mergedAt = mergeChanges(mergedAt, momentOf(model))
       return true
     } catch (error) {
       console.error('[Tavik display] objects could not be merged', error)
@@ -106,15 +124,20 @@ export function createStaticBatches(
     }
   }
 
-  function mergeChanges(model: Object3D) {
-    if (state.renderRevision !== preparedRevision) {
-      if (!followChanges()) finish(mergeAnew(model))
-    } else if (followedStep !== state.dragStep) followDraggedObjects()
-    if (state.renderRevision !== preparedRevision || state.labelStep !== preparedLabelStep) placeTexts()
-    preparedModel = model
-    preparedRevision = state.renderRevision
-    preparedLabelStep = state.labelStep
-    followedStep = state.dragStep
+  const momentOf = (model: Object3D): Moment => ({
+    model,
+    revision: state.renderRevision,
+    dragStep: state.dragStep,
+    labelStep: state.labelStep,
+  })
+
+  function mergeChanges(before: Moment | null, now: Moment): Moment {
+    const hasChanged = before?.revision !== now.revision
+    if (hasChanged) {
+      if (!before || !followChanges(before.revision)) finish(mergeAnew(now.model))
+    } else if (before.dragStep !== now.dragStep) followDraggedObjects()
+    if (hasChanged || before.labelStep !== now.labelStep) placeTexts()
+    return now
   }
 
   /**
@@ -124,8 +147,8 @@ export function createStaticBatches(
   function* mergeAhead(draw: () => void) {
     const model = session.loading.currentModel
     if (!model) return
-    if (model !== preparedModel) disposeStaticBatches()
-    const own = { merging: prepare(model), model, revision: state.renderRevision }
+    if (model !== mergedAt?.model) disposeStaticBatches()
+    const own = { merging: prepare(model), moment: { ...momentOf(model), labelStep: null } }
     ahead = own
     const handedOver = new Set<Object3D>()
     while (ahead === own && !own.merging.next().done) {
@@ -156,9 +179,7 @@ export function createStaticBatches(
   function finishAhead() {
     if (!ahead) return
     finish(ahead.merging)
-    preparedModel = ahead.model
-    preparedRevision = ahead.revision
-    preparedLabelStep = -1
+    mergedAt = ahead.moment
     ahead = null
   }
 
@@ -173,23 +194,41 @@ export function createStaticBatches(
   }
 
   function* mergeAnew(model: Object3D): Generator<void, void> {
-    areStanding = false
     model.updateMatrixWorld()
     trimmed.clear()
     partlyMerged.clear()
-    const unmerged: Drawable[] = []
-    seeThroughObjects = unmerged
     labels = []
     followed = null
     yield
-    if (model.visible) yield* shell.withPassCacheInSteps(trimInSteps(model))
-    seeThroughObjects = null
-    const areMany =
+    const rounds = beginRounds((set, matrices) => set.listAll(matrices))
+    /** Not merged before it is known how many there are. */
+    const unmerged: Drawable[] = []
+    const look: Look = {
+      rounds,
+      areStanding: false,
+      addSeeThrough(object) {
+        if (!mergedObjects.traitsOf(object)) return false
+        unmerged.push(object)
+        return true
+      },
+    }
+    if (model.visible) yield* shell.withPassCacheInSteps(trimInSteps(model, look))
+    areManySeeThrough =
       unmerged.length > mostSingleSeeThrough ||
       (unmerged.length > 0 && unmerged.length + countSelectedGlass() > mostSingleSeeThrough)
-    seeThrough = areMany ? objects : singles
+    const seeThrough = areManySeeThrough ? rounds.objects : rounds.singles
     for (const object of unmerged) seeThrough.add(object)
-    for (const set of modelSets) yield* set.endRoundInSteps()
+    for (const round of Object.values(rounds)) yield* round.endInSteps()
+  }
+
+  function beginRounds<OwnRound>(begin: (set: MergedSet<Drawable>, matrices: WorldMatrices) => OwnRound) {
+    const matrices = createWorldMatrices()
+    return {
+      objects: begin(objects, matrices),
+      singles: begin(singles, matrices),
+      edges: begin(edges, matrices),
+      analysed: begin(analysed, matrices),
+    }
   }
 
   /** The rest of a glass façade must not look different while most of it is selected, and is not seen through. */
@@ -203,63 +242,78 @@ export function createStaticBatches(
   }
 
   /** True when none of the children is left to be drawn as it is. */
-  function* trimInSteps(parent: Object3D): Generator<void, boolean> {
+  function* trimInSteps(parent: Object3D, look: Look): Generator<void, boolean> {
     const { children } = parent
     const rest: Object3D[] = []
     for (const child of children) {
       const isBlock = isGroup(child) && child.visible && !isAnnotation(child)
-      if (isBlock ? !(yield* trimInSteps(child)) : isDrawnItself(child)) rest.push(child)
+      if (isBlock ? !(yield* trimInSteps(child, look)) : isDrawnItself(child, look)) rest.push(child)
       if (++lookedAt % objectsPerStep === 0) yield
     }
     trim(parent, rest)
     return rest.length === 0
   }
 
-  /** Looks only at what is known to have changed; false when that is not enough. */
-  function followChanges(): boolean {
+  /** Looks only at what is known to have changed since a revision; false when that is not enough. */
+  function followChanges(since: number): boolean {
     // What a finger moved stands elsewhere than it was merged.
-    if (followed || preparedRevision < state.changesSince) return false
-    const changes = state.changes.filter(({ revision }) => revision > preparedRevision)
-    seeThroughCount = singles.group.children.length
+    if (followed || since < state.changesSince) return false
+    const changes = state.changes.filter(({ revision }) => revision > since)
     const replaced = new Set(changes.flatMap(({ objects, isRestyle }) => (isRestyle ? [] : objects)))
     const restyled = changes.flatMap(({ objects, isRestyle }) => (isRestyle ? [objects] : []))
-    for (const set of modelSets) set.reopenRound()
-    takeOut(replaced)
+    const look = lookAtChanges()
+    takeOut(replaced, look)
     // What is new finds its place after the others have changed theirs.
-    const isEnough = shell.withPassCache(() => followRestyled(restyled, replaced) && putBack(replaced))
-    if (!isEnough) {
-      for (const set of modelSets) set.leaveRound()
-      return false
-    }
+    const isEnough = shell.withPassCache(
+      () => followRestyled(restyled, replaced, look) && putBack(replaced, { ...look, areStanding: false }),
+    )
+    if (!isEnough) return false
     if (replaced.size > 0) forgetLeft()
-    for (const set of modelSets) set.endRound()
+    for (const round of Object.values(look.rounds)) round.end()
     return true
   }
 
-  /** False when too many are seen through to be drawn one by one, as glass that was selected as a whole, and is let go. */
-  const areFewSeeThrough = () => seeThrough !== singles || seeThroughCount <= mostSingleSeeThrough
+  function lookAtChanges(): ChangeLook {
+    const rounds = beginRounds((set, matrices) => set.changeList(matrices))
+    const seeThrough = areManySeeThrough ? rounds.objects : rounds.singles
+    /** Those that changed twice may count twice. */
+    let seeThroughCount = singles.group.children.length
+    return {
+      rounds,
+      seeThrough,
+      areStanding: true,
+      addSeeThrough(object, isStanding) {
+        seeThroughCount++
+        return seeThrough.add(object, isStanding)
+      },
+      areFewSeeThrough: () => areManySeeThrough || seeThroughCount <= mostSingleSeeThrough,
+    }
+  }
 
   /** With all that was merged below them. */
-  function takeOut(roots: ReadonlySet<Object3D>) {
-    if ([...roots].some(isDrawable)) for (const set of modelSets) set.takeBackLeft()
+  function takeOut(roots: ReadonlySet<Object3D>, { rounds }: ChangeLook) {
+    const all = Object.values(rounds)
+    const takeOutChildren = (parent: Object3D) => {
+      if (parent.children.length === 0) return
+      for (const round of all) round.takeBackBelow(parent)
+      trimmed.delete(parent)
+      partlyMerged.delete(parent)
+    }
+    if ([...roots].some(isDrawable)) for (const round of all) round.takeBackLeft()
     for (const root of roots) {
-      if (isDrawable(root)) takeBack(root)
+      if (isDrawable(root)) takeBack(root, rounds)
       // Of what is new nothing is merged yet.
       else if (trimmed.has(root)) root.traverse(takeOutChildren)
     }
     if (roots.size > 0) labels = labels.filter((label) => !isBelow(label, roots))
   }
 
-  function takeOutChildren(parent: Object3D) {
-    if (parent.children.length === 0) return
-    for (const set of modelSets) set.takeBackBelow(parent)
-    trimmed.delete(parent)
-    partlyMerged.delete(parent)
-  }
-
   /** But for the replaced ones, which are put back as they are now. */
-  function followRestyled(lists: readonly (readonly Object3D[])[], replaced: ReadonlySet<Object3D>): boolean {
-    areStanding = true
+  function followRestyled(
+    lists: readonly (readonly Object3D[])[],
+    replaced: ReadonlySet<Object3D>,
+    look: ChangeLook,
+  ): boolean {
     let siblings: Object3D | null = null
     let areReplaced = false
     const isReplaced = (object: Object3D) => {
@@ -272,30 +326,30 @@ export function createStaticBatches(
     return lists.every(
       (objects, at) =>
         lists.some((later, place) => place > at && holdsInOrder(later, objects)) ||
-        objects.every((object) => isReplaced(object) || isRestyleFollowed(object)),
+        objects.every((object) => isReplaced(object) || isRestyleFollowed(object, look)),
     )
   }
 
-  function isRestyleFollowed(object: Object3D): boolean {
+  function isRestyleFollowed(object: Object3D, look: ChangeLook): boolean {
+    const { rounds, seeThrough } = look
     if (!isDrawable(object) || isAnnotation(object)) return false
     if (!isInSight(object)) {
-      takeBack(object)
+      takeBack(object, rounds)
       return true
     }
-    const own = isInvisible(object) ? null : isSeeThrough(object) ? seeThrough : objects
-    for (const set of [objects, singles]) if (set !== own) set.takeBack(object)
-    return isDrawnItself(object) === isInRest(object) && areFewSeeThrough()
+    const own = isInvisible(object) ? null : isSeeThrough(object) ? seeThrough : rounds.objects
+    for (const round of [rounds.objects, rounds.singles]) if (round !== own) round.takeBack(object)
+    return isDrawnItself(object, look) === isInRest(object) && look.areFewSeeThrough()
   }
 
-  function putBack(roots: ReadonlySet<Object3D>): boolean {
-    areStanding = false
+  function putBack(roots: ReadonlySet<Object3D>, look: ChangeLook): boolean {
     for (const root of roots) {
       // Whether a text shows now says nothing.
       if (!isInSight(isAnnotation(root) ? root.parent : root)) continue
       root.updateMatrixWorld()
-      const isItself = isDrawnItself(root)
+      const isItself = isDrawnItself(root, look)
       if (isItself) joinRest(root)
-      if (isItself !== isInRest(root) || !areFewSeeThrough()) return false
+      if (isItself !== isInRest(root) || !look.areFewSeeThrough()) return false
     }
     return true
   }
@@ -307,8 +361,8 @@ export function createStaticBatches(
     if (rest && !rest.includes(object)) trim(parent, [...rest, object])
   }
 
-  function takeBack(object: Drawable) {
-    for (const set of modelSets) set.takeBack(object as Mesh)
+  function takeBack(object: Drawable, rounds: ChangeLook['rounds']) {
+    for (const round of Object.values(rounds)) round.takeBack(object)
   }
 
   function isInSight(object: Object3D | null): boolean {
@@ -340,86 +394,76 @@ export function createStaticBatches(
 
   /** Texts are sized, turned and left out for each camera, several times a second while it moves. */
   function placeTexts() {
+    const round = texts.listAll()
     for (const label of labels) {
       if (!isShown(label)) continue
       label.updateWorldMatrix(false, false)
-      if (display.isKeptBySection(label, label.position)) texts.add(label)
+      if (display.isKeptBySection(label, label.position)) round.add(label)
     }
-    texts.endRound()
+    round.end()
     // Also those that a finger drags stand where they are now, and not yet for its next step.
     followed = null
   }
 
   /** Looking through all objects, or merging thousands anew for each step, would make the finger wait. */
   function followDraggedObjects() {
-    const { draggedObjects, dragPivot } = state
-    if (followed === draggedObjects) {
-      for (const set of sets) set.carry(dragPivot)
+    const { draggedObjects: roots, dragPivot } = state
+    if (followed?.roots === roots) {
+      for (const carry of followed.carry) carry(dragPivot)
       return
     }
     const moved: Object3D[] = []
-    for (const root of draggedObjects) root.traverse((object) => moved.push(object))
-    for (const set of sets) set.follow(moved, dragPivot)
-    followed = draggedObjects
+    for (const root of roots) root.traverse((object) => moved.push(object))
+    const matrices = createWorldMatrices()
+    followed = { roots, carry: sets.map((set) => set.follow(moved, dragPivot, matrices)) }
   }
 
   /** The same at once, for what is in an annotation. */
-  function trimChildren(parent: Object3D): boolean {
+  function trimChildren(parent: Object3D, look: Look): boolean {
     const { children } = parent
-    const rest = children.filter(isDrawnItself)
+    const rest = children.filter((child) => isDrawnItself(child, look))
     trim(parent, rest)
     return rest.length === 0
   }
 
-  const isDrawnItself = (child: Object3D) =>
-    isAnnotation(child) ? !isAnnotationMerged(child) : child.visible && !isDrawnMerged(child)
+  const isDrawnItself = (child: Object3D, look: Look) =>
+    isAnnotation(child) ? !isAnnotationMerged(child, look) : child.visible && !isDrawnMerged(child, look)
 
   /** Whether the parts of an annotation show now says nothing: the camera may need them before the model changes again. */
-  function isAnnotationMerged(object: Object3D): boolean {
-    if (isGroup(object)) return !object.visible || trimChildren(object)
+  function isAnnotationMerged(object: Object3D, look: Look): boolean {
+    if (isGroup(object)) return !object.visible || trimChildren(object, look)
     if (!isDrawable(object)) return false
     if (mergedLabels.traitsOf(object as Label)) {
       labels.push(object as Label)
       return true
     }
-    return dataOf(object).tavikBaseVisible === false || objects.add(object)
+    return dataOf(object).tavikBaseVisible === false || look.rounds.objects.add(object)
   }
 
-  function isDrawnMerged(object: Object3D): boolean {
-    if (isDrawable(object)) {
-      if (hasEdges(object)) {
-        addOrTakeBack(edges, object)
-        if (showsAnalysis()) addOrTakeBack(analysed, object)
-      }
-      if (isInvisible(object)) return true
-      if (!isSeeThrough(object)) return objects.add(object, areStanding)
-      if (!seeThroughObjects) {
-        seeThroughCount++
-        return seeThrough.add(object, areStanding)
-      }
-      if (!mergedObjects.traitsOf(object)) return false
-      seeThroughObjects.push(object)
-      return true
+  function isDrawnMerged(object: Object3D, look: Look): boolean {
+    if (!isDrawable(object)) return isGroup(object) && trimChildren(object, look)
+    const { rounds, areStanding } = look
+    if (hasEdges(object)) {
+      rounds.edges.add(object, areStanding)
+      if (showsAnalysis()) rounds.analysed.add(object, areStanding)
     }
-    return isGroup(object) && trimChildren(object)
+    if (isInvisible(object)) return true
+    return isSeeThrough(object)
+      ? look.addSeeThrough(object, areStanding)
+      : rounds.objects.add(object, areStanding)
   }
 
-  /** Or has to take it back. */
+  /** Or did so before. */
   const showsAnalysis = () => session.measure.edgeAnalysisLines.size > 0 || analysed.group.children.length > 0
-
-  function addOrTakeBack(set: MergedSet<Mesh>, object: Mesh) {
-    if (!set.add(object, areStanding)) set.takeBack(object)
-  }
 
   function disposeStaticBatches() {
     ahead = null
     for (const set of sets) set.dispose()
     trimmed.clear()
     partlyMerged.clear()
-    seeThroughObjects = null
     labels = []
-    preparedModel = null
-    preparedRevision = -1
+    followed = null
+    mergedAt = null
   }
 
   return {

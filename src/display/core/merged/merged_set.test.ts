@@ -127,11 +127,12 @@ describe('the merged geometry', () => {
 
 describe('a set of merged objects', () => {
   function round(set: ReturnType<typeof createMergedSet<Drawable, never>>, sources: readonly Drawable[]) {
+    const { add, end } = set.listAll()
     for (const source of sources) {
       source.updateMatrixWorld()
-      set.add(source)
+      add(source)
     }
-    set.endRound()
+    end()
     return [...set.group.children]
   }
   const newSet = () => createMergedSet(mergedObjects) as ReturnType<typeof createMergedSet<Drawable, never>>
@@ -360,11 +361,24 @@ describe('a set of merged objects', () => {
     round(set, panels)
     round(set, panels.slice(1))
     panels[1].material = marked
-    set.reopenRound()
-    set.add(panels[1])
-    set.endRound()
+    const { add, end } = set.changeList()
+    add(panels[1])
+    end()
     const shown = (set.group.children as Mesh[]).filter(({ visible }) => visible)
     expect(shown.map(({ geometry }) => geometry.getAttribute('position').count)).toEqual([24, 24])
+  })
+
+  test('a round that was not ended is gone with a new list, and counts in the next change', () => {
+    const set = newSet()
+    const panels = [panel(0), panel(2, new MeshStandardMaterial())] as const
+    new Group().add(...panels)
+    const all = round(set, panels)
+    const visible = () => set.group.children.filter((drawable) => drawable.visible)
+    set.changeList().takeBack(panels[0])
+    expect([round(set, panels), visible()]).toEqual([all, all])
+    set.changeList().takeBack(panels[0])
+    set.changeList().end()
+    expect(visible()).toEqual([all[1]])
   })
 
   test('what is hidden stays so when a finger drags it along with what shows', () => {

@@ -1,6 +1,6 @@
 import { type BufferGeometry, Group, Matrix4, type Mesh, type Object3D, Vector3 } from 'three'
 import { finish } from '../../../base/interaction/steps.ts'
-import { createMatrixCopies } from '../matrix_copies.ts'
+import { createWorldMatrices, type WorldMatrices } from '../matrix_copies.ts'
 import { type Bin, type BinItem, createBins, emptyBin } from './bins.ts'
 import { createSourceEntries } from './source_entries.ts'
 
@@ -45,7 +45,8 @@ interface Entry<Source, Traits> extends MergePart<Source, Traits>, BinItem<Entry
   matrixWorld: Matrix4
   /** Objects of different places are never merged with each other. */
   readonly place: '' | 'moving '
-  round: number
+  /** The list that it stands on, or why it stands on none. */
+  on: symbol
   /** The one that was named after it. */
   next: Entry<Source, Traits> | null
 }
@@ -83,38 +84,49 @@ interface Move<Entry> {
   isShared: boolean
 }
 
+/** It is not to be seen, as all that is merged with it, and waits for them to come back. */
+const hidden = Symbol('hidden')
+const takenBack = Symbol('taken back')
+/** The set knows it no more, but one that was named before it may. */
+const dropped = Symbol('dropped')
+
 /**
- * Keeps merged copies of objects in step with them. Each round names every object that is to be seen; those that changed,
- * came or went cost the rebuild of small merged objects, and leave gaps in large ones, to which they return when they are again as
- * they were. Where all that were merged moved together, their merged object goes along as it is; where all look different in the same
- * way, it does so too.
+ * Keeps merged copies of objects in step with them. It has a list of the objects that are to be seen, which each round writes anew
+ * or changes. Those that changed, came or went cost the rebuild of small merged objects, and leave gaps in large ones, to which they
+ * return when they are again as they were. Where all that were merged moved together, their merged object goes along as it is; where
+ * all look different in the same way, it does so too.
  */
 export interface MergedSet<Source extends Object3D> {
   /** The merged objects. */
   readonly group: Group
-  /** Names an object of this round; false when it cannot be merged. `stands`: it is where it was in the last one. */
+  /** Begins a new list. `matrices`: the same for all sets that are asked about the same objects. */
+  listAll(matrices?: WorldMatrices): Round<Source>
+  /** Goes on with the list of the last round, whether that was ended or not. */
+  changeList(matrices?: WorldMatrices): ChangeRound<Source>
+  /**
+   * For objects that a finger moves, all of them as it does `pivot`: they get merged objects of their own, which the answer moves on
+   * with it as they are, until the next round. Objects that are hidden or not merged are passed over.
+   */
+  follow(moved: readonly Object3D[], pivot: Matrix4, matrices?: WorldMatrices): (pivot: Matrix4) => void
+  dispose(): void
+}
+
+export interface Round<Source extends Object3D> {
+  /** Puts an object on the list; false when it cannot be merged. `stands`: it is where it was in the last round. */
   add(source: Source, stands?: boolean): boolean
-  /** Drops what was not named and brings the merged objects up to date. */
-  endRound(): void
+  /** Drops what is not on the list, and brings the merged objects up to date. */
+  end(): void
   /** The same, with a pause after each merged object. */
-  endRoundInSteps(): Generator<void, void>
-  /** Opens the last round again: what it named counts as named, but for what is taken back. */
-  reopenRound(): void
+  endInSteps(): Generator<void, void>
+}
+
+/** Takes objects off the list; those that are added again stay. */
+export interface ChangeRound<Source extends Object3D> extends Round<Source> {
   takeBack(source: Source): void
   /** All that are directly below this parent. */
   takeBackBelow(parent: Object3D): void
-  /** All that are no longer below the parent that they had when they were named. */
+  /** All that are no longer below the parent that they had when they were added. */
   takeBackLeft(): void
-  /** Gives up an opened round: the next one names all objects. */
-  leaveRound(): void
-  /**
-   * Between rounds, for objects that a finger moves, all of them as it does `pivot`: they get merged objects of their own.
-   * Objects that are hidden or not merged are passed over.
-   */
-  follow(moved: readonly Object3D[], pivot: Matrix4): void
-  /** The followed objects went on together with `pivot`: their merged objects go along as they are. */
-  carry(pivot: Matrix4): void
-  dispose(): void
 }
 
 export function createMergedSet<Source extends Object3D, Traits extends MergeTraits>(
@@ -133,36 +145,44 @@ export function createMergedSet<Source extends Object3D, Traits extends MergeTra
   const moves = new Map<Bin<OwnEntry>, Move<OwnEntry>>()
   /** The merged objects that a finger moves: where they were merged, and their place in the finger's pivot. */
   const followed = new Map<Object3D, { merged: Matrix4; inPivot: Matrix4 }>()
-  let round = 0
+  let list = Symbol('list')
   /** Named last. Most rounds name the same objects in the same order: the next one is found without a search. */
   let last: OwnEntry | null = null
-  /** Of a round that was opened again; null when the whole model is looked through. */
-  let takenBack: Set<OwnEntry> | null = null
+  /** The known ones that may not be on the list. */
+  let doubtful: Set<OwnEntry> | 'all' = new Set()
 
   function entryFor(source: Source): OwnEntry | undefined {
     const next = last?.next
-    return next?.source === source && next.round !== gone ? next : entries.get(source)
+    return next?.source === source && next.on !== dropped ? next : entries.get(source)
   }
 
-  function add(source: Source, stands: boolean, place: OwnEntry['place'] = ''): boolean {
+  function add(
+    source: Source,
+    stands: boolean,
+    matrixOf: WorldMatrices,
+    place: OwnEntry['place'] = '',
+  ): boolean {
     const known = entryFor(source)
     const traits = kind.traitsOf(source, known?.traits)
-    if (!traits) return false
-    const wasHidden = known !== undefined && known.round !== round && known.round !== taken
+    if (!traits) {
+      if (known) takeEntryBack(known)
+      return false
+    }
+    const wasHidden = known !== undefined && known.on !== list && known.on !== takenBack
     // Others that were hidden with it need a look.
-    if (wasHidden) takenBack = null
+    if (wasHidden) doubtful = 'all'
     if (known?.place === place && known.traits.content === traits.content) {
       const hasSameKey = known.traits.key === traits.key
       known.traits = traits
-      known.round = round
+      known.on = list
       if (last && last.next !== known) last.next = known
       last = known
-      if ((!stands || wasHidden) && copyOf(source, known) !== known.matrixWorld) noteMove(known)
+      if (!stands || wasHidden) noteMove(known, matrixOf(source, known.matrixWorld))
       if (!hasSameKey) noteMaterialChange(known)
       return true
     }
     if (known) leaveBin(known)
-    const matrixWorld = copyOf(source, known)
+    const matrixWorld = matrixOf(source, known?.matrixWorld)
     const { size } = traits
     if (known) forget(known)
     const entry: OwnEntry = {
@@ -174,7 +194,7 @@ export function createMergedSet<Source extends Object3D, Traits extends MergeTra
       size,
       bin: noBin,
       part: 0,
-      round,
+      on: list,
       next: null,
     }
     putInBin(entry)
@@ -186,7 +206,7 @@ export function createMergedSet<Source extends Object3D, Traits extends MergeTra
 
   function forget(entry: OwnEntry) {
     entries.remove(entry)
-    entry.round = gone
+    entry.on = dropped
   }
 
   function putInBin(entry: OwnEntry) {
@@ -200,7 +220,7 @@ export function createMergedSet<Source extends Object3D, Traits extends MergeTra
       bins.put(entry, keyOf(entry))
     }
     // What is hidden there must not be drawn with it.
-    if (pieces.get(entry.bin)?.drawable.visible === false) takenBack = null
+    if (pieces.get(entry.bin)?.drawable.visible === false) doubtful = 'all'
   }
 
   function gapFor(entry: OwnEntry): Gap<Source, Traits> | null {
@@ -235,18 +255,19 @@ export function createMergedSet<Source extends Object3D, Traits extends MergeTra
     bins.take(entry, leavesGap)
   }
 
-  function noteMove(entry: OwnEntry) {
-    const { source, matrixWorld: from, bin } = entry
+  function noteMove(entry: OwnEntry, to: Matrix4) {
+    const { matrixWorld: from, bin } = entry
+    if (to === from) return
     let move = moves.get(bin)
     if (!move) {
-      const delta = moveBetween(from, source.matrixWorld)
+      const delta = moveBetween(from, to)
       move = { delta, entries: [], from: [], isShared: keepsSizes(delta) }
       moves.set(bin, move)
     }
     move.entries.push(entry)
     move.from.push(from)
-    move.isShared &&= isNearly(goal.multiplyMatrices(move.delta, from), source.matrixWorld)
-    entry.matrixWorld = copyOf(source)
+    move.isShared &&= isNearly(goal.multiplyMatrices(move.delta, from), to)
+    entry.matrixWorld = to
   }
 
   /** Answers whether any of them found another bin. */
@@ -313,31 +334,29 @@ export function createMergedSet<Source extends Object3D, Traits extends MergeTra
   }
 
   const unchangedOf = ({ items, key }: Bin<OwnEntry>) =>
-    items.filter((entry) => entry?.round === round && keyOf(entry) === key) as OwnEntry[]
+    items.filter((entry) => entry?.on === list && keyOf(entry) === key) as OwnEntry[]
 
-  function* endRoundInSteps() {
-    lastCopied = null
+  function* endInSteps() {
     changeMaterials(settleMoves())
-    const absent = takenBack ? [...takenBack].filter(isAbsent) : findAbsent()
-    const hidden = hiddenBins(absent)
-    if (!takenBack) for (const { drawable } of pieces.values()) drawable.visible = true
-    for (const bin of hidden) pieces.get(bin)!.drawable.visible = false
+    const absent = doubtful === 'all' ? findAbsent() : [...doubtful].filter(isAbsent)
+    const waiting = hiddenBins(absent)
+    if (doubtful === 'all') for (const { drawable } of pieces.values()) drawable.visible = true
+    for (const bin of waiting) pieces.get(bin)!.drawable.visible = false
     for (const entry of absent) {
-      if (hidden.has(entry.bin)) {
-        entry.round = never
+      if (waiting.has(entry.bin)) {
+        entry.on = hidden
         continue
       }
       leaveBin(entry, { isHidden: true })
       forget(entry)
     }
-    takenBack = null
+    doubtful = new Set()
     if (last) last.next = null
     last = null
-    round++
     yield* rebuildChanged()
   }
 
-  const isAbsent = (entry: OwnEntry) => entry.round !== round
+  const isAbsent = (entry: OwnEntry) => entry.on !== list
 
   function findAbsent(): OwnEntry[] {
     const absent: OwnEntry[] = []
@@ -347,15 +366,10 @@ export function createMergedSet<Source extends Object3D, Traits extends MergeTra
     return absent
   }
 
-  function takeBack(source: Source) {
-    const entry = entries.get(source)
-    if (entry) takeEntryBack(entry)
-  }
-
   function takeEntryBack(entry: OwnEntry) {
     if (isAbsent(entry)) return
-    entry.round = taken
-    takenBack?.add(entry)
+    entry.on = takenBack
+    if (doubtful !== 'all') doubtful.add(entry)
   }
 
   /**
@@ -376,14 +390,12 @@ export function createMergedSet<Source extends Object3D, Traits extends MergeTra
     return new Set([...counts].filter(([bin, count]) => bin.count === count).map(([bin]) => bin))
   }
 
-  function follow(moved: readonly Object3D[], pivot: Matrix4) {
+  function follow(moved: readonly Object3D[], pivot: Matrix4, matrices: WorldMatrices) {
     const own = moved
       .flatMap((object) => entries.get(object as Source) ?? [])
-      .filter((entry) => entry.round === round - 1)
+      .filter((entry) => !isAbsent(entry))
     const whole = wholeBinsOf(own)
-    for (const { source, bin, round: lastNamed } of own) {
-      if (!whole.has(bin) && add(source, false, 'moving ')) entries.get(source)!.round = lastNamed
-    }
+    for (const { source, bin } of own) if (!whole.has(bin)) add(source, false, matrices, 'moving ')
     settleMoves()
     finish(rebuildChanged())
     const toPivot = pivot.clone().invert()
@@ -393,8 +405,8 @@ export function createMergedSet<Source extends Object3D, Traits extends MergeTra
       const inPivot = drawable.matrix.clone().premultiply(moveBetween(matrixWorld, source.matrixWorld))
       followed.set(drawable, { merged: drawable.matrix.clone(), inPivot: inPivot.premultiply(toPivot) })
     }
-    lastCopied = null
     carry(pivot)
+    return carry
   }
 
   function carry(pivot: Matrix4) {
@@ -431,38 +443,40 @@ export function createMergedSet<Source extends Object3D, Traits extends MergeTra
   function dispose() {
     entries.clear()
     bins.clear()
+    doubtful = new Set()
     last = null
-    takenBack = null
-    lastCopied = null
     followed.clear()
     moves.clear()
     materialChanges.clear()
     for (const bin of pieces.keys()) removeDrawable(bin)
   }
 
-  return {
-    group,
-    add: (source, stands = false) => add(source, stands),
-    endRound: () => finish(endRoundInSteps()),
-    endRoundInSteps,
-    reopenRound() {
-      round--
-      takenBack = new Set()
+  const roundWith = (matrices: WorldMatrices): ChangeRound<Source> => ({
+    add: (source, stands = false) => add(source, stands, matrices),
+    end: () => finish(endInSteps()),
+    endInSteps,
+    takeBack(source) {
+      const entry = entries.get(source)
+      if (entry) takeEntryBack(entry)
     },
-    takeBack,
     takeBackBelow: (parent) => entries.forEachBelow(parent, takeEntryBack),
     takeBackLeft() {
       entries.forEach((entry) => {
         if (entry.source.parent !== entry.parent) takeEntryBack(entry)
       })
     },
-    leaveRound() {
-      lastCopied = null
-      round++
-      takenBack = null
+  })
+
+  return {
+    group,
+    listAll(matrices = createWorldMatrices()) {
+      list = Symbol('list')
+      doubtful = 'all'
+      last = null
+      return roundWith(matrices)
     },
-    follow,
-    carry,
+    changeList: (matrices = createWorldMatrices()) => roundWith(matrices),
+    follow: (moved, pivot, matrices = createWorldMatrices()) => follow(moved, pivot, matrices),
     dispose,
   }
 }
@@ -471,25 +485,8 @@ export function createMergedSet<Source extends Object3D, Traits extends MergeTra
 const keyOf = ({ place, traits }: Pick<Entry<unknown, MergeTraits>, 'place' | 'traits'>) =>
   place ? place + traits.key : traits.key
 
-const never = -1
-/** Of an entry that was taken back in a round that was opened again. */
-const taken = -3
-/** Of an entry that was dropped. */
-const gone = -2
 /** Of an entry that is about to get its own. */
 const noBin = emptyBin<never>('')
-const copyOfMatrix = createMatrixCopies()
-/** Until the end of a round. */
-let lastCopied: Object3D | null = null
-let lastCopy = new Matrix4()
-
-/** Where an object stands; the known copy if it stands there still. The sets ask for each object one after the other, and share it. */
-function copyOf(source: Object3D, known?: { readonly matrixWorld: Matrix4 }): Matrix4 {
-  if (source === lastCopied && (!known || known.matrixWorld === lastCopy)) return lastCopy
-  lastCopy = copyOfMatrix(source.matrixWorld, known?.matrixWorld)
-  lastCopied = source
-  return lastCopy
-}
 
 const goal = new Matrix4()
 
