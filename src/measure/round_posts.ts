@@ -3,11 +3,11 @@ import { type MeasuredEdge, measureStretchOf } from '../base/geometry/edge_lengt
 import { distanceToPath } from '../base/geometry/nearest_edge.ts'
 import type { Point3 } from '../base/geometry/points.ts'
 import { distanceBetween } from '../base/geometry/polyline.ts'
-import { type RoundWall, roundWallAt } from '../base/geometry/round_walls.ts'
 import type { PointerRecord } from '../base/interaction/pointer_samples.ts'
 import { looksAtBack } from '../base/view/camera_math.ts'
 import type { App } from './app.ts'
 import { leastSeenPx, placesAround } from './core/finger.ts'
+import { type RoundWall, roundWallAt } from './core/round_walls.ts'
 import type { EdgePick, SeenLines } from './length_picks.ts'
 
 /** Within so many pixels from its end a finger may mean the rim as well as the post. */

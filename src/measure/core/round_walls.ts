@@ -1,7 +1,7 @@
 import { type Intersection, type Mesh, Vector3 } from 'three'
-import { type EdgeGraph, edgeGraphOf, walkEdgeChain } from './edge_graph.ts'
-import type { Point3 } from './points.ts'
-import { distanceBetween } from './polyline.ts'
+import { type EdgeGraph, edgeGraphOf, walkEdgeChain } from '../../base/geometry/edge_graph.ts'
+import type { Point3 } from '../../base/geometry/points.ts'
+import { distanceBetween } from '../../base/geometry/polyline.ts'
 
 /** The wall of a round post, rod or pipe, between its two rims. In the mesh's own coordinates. */
 export interface RoundWall {
