@@ -216,6 +216,38 @@ test('an arrow leaves with its view, and an issue that is saved meanwhile stores
   expect(field.unsavedIssues).toMatchObject([{ objectId: '', markups: [{ id: 'a' }] }])
 })
 
+test('marks that wait for their view are no lost work when an issue is looked at, and stay in the list', () => {
+  const { app, first, pan } = marking()
+  const { field } = app.session
+  field.markupRecords[0]!.component = undefined!
+  app.field.noteStoredMarkups([], 'snapshot')
+  const unsaved = createUnsavedIssues(app, createMarkedViews(app))
+  const { restoreIssue, handOver } = createIssueRestore(app, unsaved)
+  expect(unsaved.looseWork()).toContain('标记和测量')
+  pan(60)
+  expect(unsaved.looseWork()).not.toContain('标记和测量')
+
+  // Before anything is selected they go on waiting for their view.
+  app.selection.clearSelection()
+  handOver(unsaved.unseenIssues()[0]!.takeOut)
+  expect([field.markupRecords.length, field.unsavedIssues]).toEqual([1, []])
+  app.selection.selectObject(first)
+  restoreIssue({ objectId: 'first' })
+  expect(field.unsavedIssues).toMatchObject([{ markups: [{ id: 'a' }] }])
+})
+
+test('the list says so when a mark that waits for its view is deleted', () => {
+  const { app, pan } = marking()
+  pan(60)
+  app.field.followView()
+  const render = vi.spyOn(app.field, 'renderSiteIssueList')
+  app.field.followView()
+  expect(render).not.toHaveBeenCalled()
+  app.field.removeMarkups(app.session.field.markupRecords)
+  app.field.followView()
+  expect(render).toHaveBeenCalledOnce()
+})
+
 test('an issue stores the view in which its arrow was drawn, whatever is looked at when it is saved', () => {
   const { app, pan } = marking()
   const { x } = app.session.navigation.orbitControls.target

@@ -21,10 +21,11 @@ interface IssueObject {
 }
 
 /** Brings an issue back: its component, the view, the markups and the note. */
-export function createIssueRestore(app: App, { putAside, bringBack, assign }: UnsavedIssues) {
+export function createIssueRestore(app: App, { putAside, putAsideUnseen, bringBack, assign }: UnsavedIssues) {
   const { ui, session, shell, display, navigation, selection, field } = app
 
   function restoreIssue(issue: StoredSiteIssue) {
+    putAsideUnseen()
     restorePlace(issue, () => restoreMarkups(issue))
   }
 
@@ -77,13 +78,14 @@ export function createIssueRestore(app: App, { putAside, bringBack, assign }: Un
     return display.restoreSectionPlane(stored) || '剖切面已恢复'
   }
 
-  /** It was meant for the component that is selected now. */
-  function handOver(issue: SiteIssue) {
+  /** It was meant for the component that is selected now. `listed` takes it from the marks that wait for their view, if need be. */
+  function handOver(listed: () => SiteIssue) {
     const component = selectedComponent(app)
     if (!component) {
       shell.showToast('请先选择这些标记所属的构件')
       return
     }
+    const issue = listed()
     putAside()
     restoreCamera(fieldsOf(issue.camera), null)
     bringBack(issue, { component, isViewRestored: true })

@@ -241,7 +241,7 @@ export function createSiteIssues(app: App, markedViews = createMarkedViews(app))
   function unsavedIssueRow(issue: SiteIssue, listed = () => issue): HTMLElement {
     return issueRow(issue, '未保存', [
       button('查看', () => restoreUnsavedIssue(listed())),
-      button('归入所选', () => handOver(listed())),
+      button('归入所选', () => handOver(listed)),
       button('删除', () => askAndDelete(issue, () => unsaved.forget(listed()))),
     ])
   }

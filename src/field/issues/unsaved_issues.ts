@@ -21,7 +21,8 @@ export function createUnsavedIssues(app: App, markedViews: MarkedViews) {
   const { issueOf } = createIssueRecord(app)
   /** The last one that was selected. */
   let followedId = ''
-  /** In the last frame. */
+  // In the last frame.
+  let { markupRecords: followedRecords } = state
   let seenMarks: readonly MarkupRecord[] = []
   let seenInQuadView = false
 
@@ -64,7 +65,11 @@ export function createUnsavedIssues(app: App, markedViews: MarkedViews) {
     seenMarks = markedViews.marksOnScreen()
     const isSameLayout = quadViewActive === seenInQuadView
     seenInQuadView = quadViewActive
-    const isSame = former.length === seenMarks.length && former.every((markup) => seenMarks.includes(markup))
+    const isSame =
+      state.markupRecords === followedRecords &&
+      former.length === seenMarks.length &&
+      former.every((markup) => seenMarks.includes(markup))
+    followedRecords = state.markupRecords
     if (isSameLayout && isSame) return
     field.scheduleMarkupRedraw()
     field.renderSiteIssueList()
@@ -93,6 +98,11 @@ export function createUnsavedIssues(app: App, markedViews: MarkedViews) {
     const markups = state.markupRecords.filter(({ component }) => leaves(component))
     takeOffScreen(markups, leaves(state.noteComponent))
     return markups.length > 0
+  }
+
+  /** What stands in the list for its view stays there when an issue takes the place of all marks. */
+  function putAsideUnseen() {
+    takeOffScreen(markedViews.marksOutOfSight())
   }
 
   function putAsideSingleView() {
@@ -240,7 +250,9 @@ export function createUnsavedIssues(app: App, markedViews: MarkedViews) {
 
   /** What would be lost when another issue took the place of what stands on the screen: the rest is put aside. */
   function looseWork(): Work[] {
-    const isLoose = (markup: MarkupRecord) => !markup.component && !field.isMarkupStored(markup)
+    const unseen = markedViews.marksOutOfSight()
+    const isLoose = (markup: MarkupRecord) =>
+      !markup.component && !field.isMarkupStored(markup) && !unseen.includes(markup)
     const marks: Work[] = state.markupRecords.some(isLoose) ? ['标记和测量'] : []
     return state.noteComponent ? marks : [...marks, '问题备注']
   }
@@ -258,6 +270,7 @@ export function createUnsavedIssues(app: App, markedViews: MarkedViews) {
     followView,
     unseenIssues,
     putAside,
+    putAsideUnseen,
     putAsideSingleView,
     takeOffScreen,
     returnMarkups,

@@ -13,10 +13,10 @@ import { createMarkupPlaces } from './markup_places.ts'
  */
 export function createMarkedViews(app: App) {
   const { session, field } = app
-  const { viewNow, isSeenIn, isSeen } = createMarkupPlaces(app)
+  const { viewNow, isSeenIn, seenNow, isSeen } = createMarkupPlaces(app)
 
   const fixedMarks = () => session.field.markupRecords.filter(isFixedOnScreen)
-  const marksOnScreen = () => fixedMarks().filter(isSeen)
+  const marksOnScreen = () => fixedMarks().filter(seenNow())
 
   /** Empty for the single view. */
   function activeView(): ViewKey | '' {

@@ -69,7 +69,6 @@ export function createMarkupCommands({ session, shell, field, edit }: App, place
     shell.replaceWork('清空标记', ['标记和测量'], () => {
       field.removeMarkups(state.markupRecords)
       field.redrawMarkupLayer()
-      field.renderSiteIssueList()
       shell.showToast('截图标记已清空')
     })
   }

@@ -17,9 +17,7 @@ export function createMarkupPlaces({ ui, session, navigation, selection, measure
   /** In one of the four views, else in the single one; with the arrow that is being drawn. */
   function markupsIn(view?: ViewKey): MarkupRecord[] {
     const { markupRecords, markupStrokeDraft } = session.field
-    return [...markupRecords, ...(markupStrokeDraft ? [markupStrokeDraft] : [])].filter((markup) =>
-      isSeenIn(markup, view),
-    )
+    return [...markupRecords, ...(markupStrokeDraft ? [markupStrokeDraft] : [])].filter(seenIn(view))
   }
 
   /** Of the single view, without a key. */
@@ -32,21 +30,29 @@ export function createMarkupPlaces({ ui, session, navigation, selection, measure
 
   /**
    * What stands on the screen would point at something else in another view, also in a picture of that: it leaves with its view, and
-   * comes back with it.
+   * comes back with it. The answer is good for many markups, as long as nothing moves.
    */
-  function isSeenIn(markup: MarkupRecord, view?: ViewKey): boolean {
-    const { screenQuadView, enlarged, drawnIn } = markup
-    if (!isFixedOnScreen(markup)) return true
-    if ((screenQuadView || undefined) !== view) return false
-    if (drawnIn) return isSameView(drawnIn, viewNow(view))
-    return !enlarged || enlarged.view === session.navigation.singleViewPreset
+  function seenIn(view?: ViewKey): (markup: MarkupRecord) => boolean {
+    let now: MarkedView | undefined
+    return (markup) => {
+      const { screenQuadView, enlarged, drawnIn } = markup
+      if (!isFixedOnScreen(markup)) return true
+      if ((screenQuadView || undefined) !== view) return false
+      if (drawnIn) return isSameView(drawnIn, (now ??= viewNow(view)))
+      return !enlarged || enlarged.view === session.navigation.singleViewPreset
+    }
   }
 
+  const isSeenIn = (markup: MarkupRecord, view?: ViewKey) => seenIn(view)(markup)
+
   /** In any of the views that are shown now. */
-  function isSeen(markup: MarkupRecord): boolean {
+  function seenNow(): (markup: MarkupRecord) => boolean {
     const views = session.navigation.quadViewActive ? VIEW_KEYS : [undefined]
-    return views.some((view) => isSeenIn(markup, view))
+    const seenInEach = views.map(seenIn)
+    return (markup) => seenInEach.some((isSeenThere) => isSeenThere(markup))
   }
+
+  const isSeen = (markup: MarkupRecord) => seenNow()(markup)
 
   /** The single view, which the markup layer covers. */
   function layerView(): MarkupView {
@@ -93,7 +99,7 @@ export function createMarkupPlaces({ ui, session, navigation, selection, measure
     return tip && [tip, { x: tip.x + offset.x, y: tip.y + offset.y }]
   }
 
-  return { viewNow, markupsIn, isSeenIn, isSeen, layerView, activeView, anchorPlace, textPlace, strokeEnds }
+  return { viewNow, markupsIn, isSeenIn, seenNow, isSeen, layerView, activeView, anchorPlace, textPlace, strokeEnds }
 }
 
 export type MarkupPlaces = ReturnType<typeof createMarkupPlaces>
