@@ -311,6 +311,25 @@ test('of several panels the one that was tapped last is meant, and the marks of 
   ])
 })
 
+test('what was noted for several panels stays with the rest when one of them is selected no longer', () => {
+  const { app, first, other, marks } = marking()
+  const { field } = app.session
+  const [nameless] = app.session.loading.renderableObjects
+  nameless!.userData['attributes'].id = 'third'
+  app.selection.selectObject(other, '', null, { additiveOnly: true })
+  app.ui.issueNote.value = '划伤'
+  app.field.addMarkups([arrow('b')])
+  app.field.claimMarks()
+  app.selection.toggleInSelection(other)
+  expect([marks(), app.ui.issueNote.value]).toEqual([['a', 'b'], '划伤'])
+  expect(componentInQuestion(app)?.id).toBe('first')
+  app.selection.selectObject(nameless!)
+  expect([marks(), app.ui.issueNote.value]).toEqual([[], ''])
+  expect(field.unsavedIssues).toMatchObject([{ objectId: 'first', note: '划伤' }])
+  app.selection.selectObject(first)
+  expect([marks(), app.ui.issueNote.value]).toEqual([['a', 'b'], '划伤'])
+})
+
 test('a note that comes back joins the one in the field', () => {
   const { app, first, other } = marking()
   const write = (note: string) => {

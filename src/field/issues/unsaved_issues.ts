@@ -6,7 +6,12 @@ import { isSameView, reshapeView } from '../core/issue_view.ts'
 import { moveWithView } from '../core/markup_shape.ts'
 import type { MarkedViews } from '../markup/marked_views.ts'
 import type { SiteIssue } from '../records.ts'
-import { componentInQuestion, isComponentSelected, selectedComponent } from '../selected_component.ts'
+import {
+  componentInQuestion,
+  isComponentSelected,
+  ownNameOf,
+  selectedComponent,
+} from '../selected_component.ts'
 import { createIssueRecord } from './issue_record.ts'
 
 /**
@@ -47,8 +52,10 @@ export function createUnsavedIssues(app: App, markedViews: MarkedViews) {
   }
 
   function followSelection() {
-    const id = selectedComponent(app)?.id
+    const selected = selectedComponent(app)
+    const id = selected?.id
     if (!id) return
+    passOnWhatIsAboutSeveral(selected)
     if (putAside((component) => isComponentSelected(app, component)))
       shell.showToast('上一个问题的标记已收起，可在“现场”中查看')
     const isNext = id !== followedId
@@ -58,6 +65,20 @@ export function createUnsavedIssues(app: App, markedViews: MarkedViews) {
     for (const issue of back) bringBack(issue)
     if (back.length > 0) shell.showToast('该构件未保存的标记和备注已回到画面')
     else if (kept.length > 0 && isNext) shell.showToast('该构件有未保存的标记，可在“现场”中查看')
+  }
+
+  /** When one of several components is selected no longer, what was noted for all of them is about the rest. */
+  function passOnWhatIsAboutSeveral(selected: MarkedComponent) {
+    const { previousSelection, selectionItems } = session.selection
+    const isLeftBehind = (component?: MarkedComponent | null) =>
+      !!component && ownNameOf(component.name) !== component.name && !isComponentSelected(app, component)
+    const markups = state.markupRecords.filter(({ component }) => isLeftBehind(component))
+    const isNoteLeft = isLeftBehind(state.noteComponent)
+    if (markups.length === 0 && !isNoteLeft) return
+    const former = new Set(previousSelection?.items.map(({ key }) => key))
+    if (!selectionItems.every(({ key }) => former.has(key))) return
+    for (const markup of markups) markup.component = selected
+    if (isNoteLeft) state.noteComponent = selected
   }
 
   function followView() {

@@ -38,8 +38,9 @@ export function createMarkupPlaces({ ui, session, navigation, selection, measure
       const { screenQuadView, enlarged, drawnIn } = markup
       if (!isFixedOnScreen(markup)) return true
       if ((screenQuadView || undefined) !== view) return false
-      if (drawnIn) return isSameView(drawnIn, (now ??= viewNow(view)))
-      return !enlarged || enlarged.view === session.navigation.singleViewPreset
+      if (!drawnIn) return !enlarged || enlarged.view === session.navigation.singleViewPreset
+      now ??= viewNow(view)
+      return isSameView(drawnIn, now)
     }
   }
 
@@ -99,7 +100,18 @@ export function createMarkupPlaces({ ui, session, navigation, selection, measure
     return tip && [tip, { x: tip.x + offset.x, y: tip.y + offset.y }]
   }
 
-  return { viewNow, markupsIn, isSeenIn, seenNow, isSeen, layerView, activeView, anchorPlace, textPlace, strokeEnds }
+  return {
+    viewNow,
+    markupsIn,
+    isSeenIn,
+    seenNow,
+    isSeen,
+    layerView,
+    activeView,
+    anchorPlace,
+    textPlace,
+    strokeEnds,
+  }
 }
 
 export type MarkupPlaces = ReturnType<typeof createMarkupPlaces>
