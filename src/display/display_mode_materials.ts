@@ -148,8 +148,10 @@ export function createDisplayModeMaterials(
         resolveColorSource(attributes) === 'parent'
       )
         return choose(object, mode)
-      const { geometry } = object
       const inherited = loading.inheritedFactsOf(object)
+      // Others have records of their own.
+      if (!inherited.inBlock) return choose(object, mode)
+      const { geometry } = object
       const known = ofPart.get(attributes)
       if (
         known &&

@@ -37,8 +37,11 @@ export function computePreciseBoxAround(roots: Iterable<Object3D>, options: Prec
   return box
 }
 
-/** What hangs in the same parent is mostly given together: its ancestors are brought up to date once. */
-function refreshPlaces(roots: Iterable<Object3D>) {
+/**
+ * Brings the world matrices of objects up to date, and those below them. What hangs in the same parent is mostly given together: its
+ * ancestors are looked at once.
+ */
+export function refreshPlaces(roots: Iterable<Object3D>) {
   let parent: Object3D | null = null
   for (const root of roots) {
     if (root.parent !== parent) {

@@ -9,7 +9,7 @@ import { storedPrecision } from '../../base/geometry/stored_precision.ts'
 import { bendsOf } from '../../base/model/curve_sides.ts'
 import { drawnRange, readLineWorldPoints, vertexAt, worldVertex } from '../../base/model/drawn_geometry.ts'
 import { dataOf, isOverlay } from '../../base/model/object_data.ts'
-import { computePreciseBoxAround } from '../../base/model/precise_bounds.ts'
+import { computePreciseBoxAround, refreshPlaces } from '../../base/model/precise_bounds.ts'
 import { bentPathsOf, growToBends } from './bent_rims.ts'
 import { principalAxes } from './principal_axes.ts'
 import { smallestRectangle } from './smallest_rectangle.ts'
@@ -49,7 +49,7 @@ export function computeMinimumBox(
   objects: readonly Object3D[],
   isUsableObject: (object: Object3D) => boolean,
 ): MinimumBox | null {
-  for (const object of objects) object.updateWorldMatrix(true, true)
+  refreshPlaces(objects)
   const drawn = [...new Set(objects)].flatMap((object) => drawnObjects(object, isUsableObject))
   const coordinates = collectPoints(drawn)
   if (coordinates.length === 0) return null
@@ -94,6 +94,7 @@ function turnBest(
   rateFrame: (frame: PlaneBasis) => RatedBox,
 ): RatedBox {
   let best = start
+  const places = new Float64Array((coordinates.length / 3) * 2)
   for (let turn = 0, misses = 0; turn < mostTurns && misses < 3; turn++) {
     const { x, y, z } = best.frame
     const [across, up] = (
@@ -103,7 +104,6 @@ function turnBest(
         [z, x],
       ] as const
     )[turn % 3]!
-    const places = new Float64Array((coordinates.length / 3) * 2)
     for (let at = 0, place = 0; at < coordinates.length; at += 3, place += 2) {
       const [px, py, pz] = [coordinates[at]!, coordinates[at + 1]!, coordinates[at + 2]!]
       places[place] = px * across.x + py * across.y + pz * across.z
