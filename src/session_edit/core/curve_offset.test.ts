@@ -1,7 +1,7 @@
 import { Vector3 } from 'three'
 import { expect, test } from 'vitest'
 import { normalOfCurve } from '../../base/geometry/flat_curve.ts'
-import { offsetPolyline } from './curve_offset.ts'
+import { leavesCurve, offsetPolyline } from './curve_offset.ts'
 import { arcPoints, circlePoints } from './drawn_curves.ts'
 
 const at = (x: number, y: number, z = 0) => new Vector3(x, y, z)
@@ -75,4 +75,12 @@ test.each<[string, Vector3[], number[] | null]>([
 ])('the plane of %s', (_, points, normal) => {
   const found = normalOfCurve(points)
   expect(found && rounded([found])[0]!.map(Math.abs)).toEqual(normal)
+})
+
+test.each([
+  ['up from it, however far', [0, 0, 30_000], true],
+  ['along it, but for the last digits', [500, 1e-13, 0], false],
+])('a way leaves a straight curve: %s', (_, way, leaves) => {
+  const line = [new Vector3(), new Vector3(900, 0, 0)]
+  expect(leavesCurve(line, new Vector3(...way))).toBe(leaves)
 })

@@ -71,5 +71,5 @@ export function leavesCurve(points: readonly Vector3[], way: Vector3): boolean {
   const normal = normalOfCurve(points)
   if (normal) return Math.abs(way.dot(normal)) > flatness * way.length()
   const arm = points.at(-1)!.clone().sub(points[0]!)
-  return arm.length() === 0 || arm.cross(way).length() > flatness * arm.length() * way.length()
+  return arm.length() === 0 || arm.clone().cross(way).length() > flatness * arm.length() * way.length()
 }
