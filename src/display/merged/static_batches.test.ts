@@ -168,10 +168,12 @@ test.each(['selected', 'replaced', 'dragged', 'changed'])(
     const makeRoom = drawAfterFailing(Infinity)
     expect(drawn()).toEqual([first, second, inBlock, dimension])
     expect(scene.children).toEqual([model])
+    // A view that turns doesn't try again in each frame.
+    expect(reported).toHaveBeenCalledTimes(3)
     makeRoom()
+    modelChanged()
     expect(countDrawn()).toBe(all)
     expect(drawn()).toHaveLength(2)
-    expect(reported).toHaveBeenCalledTimes(4)
     reported.mockRestore()
   },
 )

@@ -81,6 +81,8 @@ export function createStaticBatches(
   let labels: Label[] = []
   /** Null while nothing is merged. */
   let mergedAt: Moment | null = null
+  /** There was no room for what the model was then. Trying again takes long, and is left until something changes. */
+  let roomlessRevision: number | null = null
   let lookedAt = 0
   /** The dragged objects that have merged ones of their own, and what moves those. */
   let followed: { roots: readonly Object3D[]; carry: ((pivot: Matrix4) => void)[] } | null = null
@@ -88,6 +90,7 @@ export function createStaticBatches(
   let ahead: { merging: Generator<void, void>; moment: Moment } | null = null
 
   function drawWithBatches(draw: () => void) {
+    if (roomlessRevision === state.renderRevision) return draw()
     const wasMerged = mergedAt !== null
     // What was merged before takes memory, too: without it there may be room.
     const isMerged = tryToMerge() || (wasMerged && tryToMerge())
@@ -120,6 +123,7 @@ export function createStaticBatches(
     } catch (error) {
       console.error('[Tavik display] objects could not be merged', error)
       disposeStaticBatches()
+      roomlessRevision = state.renderRevision
       return false
     }
   }
@@ -464,6 +468,7 @@ export function createStaticBatches(
     labels = []
     followed = null
     mergedAt = null
+    roomlessRevision = null
   }
 
   return {
