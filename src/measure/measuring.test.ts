@@ -405,25 +405,37 @@ test('of an edge that a section shortened counts what is left, and the lines aro
   expect(started.labels()).toEqual(['长度 3,810 mm', '长度 5,080 mm'])
 })
 
+/** Seen from its small end: 80 × 80 in front, 320 × 320 by the cut, 560 × 560 behind. */
+function startOnWideningBlock(tool: 'length' | 'distance') {
+  const block = new Mesh(
+    new CylinderGeometry(40, 280, 200, 4, 1).rotateY(Math.PI / 4),
+    new MeshBasicMaterial(),
+  )
+  block.geometry.scale(Math.SQRT2, -1, Math.SQRT2)
+  block.userData = { objectType: 'Mesh' }
+  const started = startTool(tool, [block])
+  cutAlong(started, new Plane(new Vector3(0, -1, 0), 0), block)
+  return started
+}
+
 test.each([
   ['its cut', 158, '长度 8,128 mm'],
   ['its small end', 42, '长度 2,032 mm'],
 ])(
   'of a block that widens towards its cut, seen from the small end: a finger on %s',
   (_case, x, expected) => {
-    // From 80 × 80 in front to 560 × 560 behind, by the cut 320 × 320.
-    const block = new Mesh(
-      new CylinderGeometry(40, 280, 200, 4, 1).rotateY(Math.PI / 4),
-      new MeshBasicMaterial(),
-    )
-    block.geometry.scale(Math.SQRT2, -1, Math.SQRT2)
-    block.userData = { objectType: 'Mesh' }
-    const started = startTool('length', [block])
-    cutAlong(started, new Plane(new Vector3(0, -1, 0), 0), block)
+    const started = startOnWideningBlock('length')
     started.tap(x, 0)
     expect(started.labels()).toEqual([expected])
   },
 )
+
+test('of such a block a distance finds the corners of the cut', () => {
+  const { tap, labels } = startOnWideningBlock('distance')
+  tap(-157, 156)
+  tap(156, 157)
+  expect(labels()).toEqual(['距离 8,128 mm'])
+})
 
 test('a finger on the filled cut measures its face, and its sides', () => {
   const block = new Mesh(new BoxGeometry(200, 100, 200), new MeshBasicMaterial())

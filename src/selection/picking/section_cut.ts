@@ -60,7 +60,8 @@ export function createSectionCut(app: App, ray: PickRay) {
   const isInView = (point: Vector3, object: Object3D, pointer: PointerRecord) =>
     isInSight({ worldPoint: point.toArray(), object }, pointer)
 
-  const isSeen: typeof isInView = (...place) => !canBeCovered() || isInView(...place)
+  const seenFrom = (side: CutSide): typeof isInView =>
+    side === 'front' && !canBeCovered() ? () => true : isInView
 
   /** The sides of a cut that pass a pointer, where they are seen. */
   function sidesNear(
@@ -82,9 +83,10 @@ export function createSectionCut(app: App, ray: PickRay) {
 
   const sidesSeenFrom = (side: CutSide) => capsSeenFrom(side).flatMap((cap) => cap.sides)
 
-  /** The sides and corners of the cut that a finger may mean. */
-  function cutPointsNear(pointer: PointerRecord): SnapCandidate[] {
-    const sides = sidesSeenFrom('front')
+  /** The sides and corners of the cut that a finger may mean. From its back they are seen where a solid widens towards its cut. */
+  function cutPointsNear(pointer: PointerRecord, side: CutSide): SnapCandidate[] {
+    const sides = sidesSeenFrom(side)
+    const isSeen = seenFrom(side)
     const { near, ray } = sidesNear(pointer, sides, isSeen) ?? { near: [] }
     return near.flatMap(({ line, point, ends }) => {
       const { corners, solid } = sides[line]!
@@ -103,12 +105,14 @@ export function createSectionCut(app: App, ray: PickRay) {
     }
   }
 
-  /** The lines around the cut that pass a pointer. From its back they are seen where a solid widens towards its cut. */
+  /** The lines around the cut that pass a pointer. */
   function cutEdgesNear(pointer: PointerRecord, side: CutSide): CutEdge[] {
     const sides = sidesSeenFrom(side)
-    return (sidesNear(pointer, sides, side === 'front' ? isSeen : isInView)?.near ?? []).map(
-      ({ line, point }) => ({ solid: sides[line]!.solid!, point, ...stretchAlong(sides, line) }),
-    )
+    return (sidesNear(pointer, sides, seenFrom(side))?.near ?? []).map(({ line, point }) => ({
+      solid: sides[line]!.solid!,
+      point,
+      ...stretchAlong(sides, line),
+    }))
   }
 
   return { cutFaceAt, cutHitAt, cutPointsNear, cutEdgesNear }

@@ -7,7 +7,7 @@ import { edgesNear, footOnStep } from '../core/edge_points.ts'
 import { isBetweenSteps, isOnRoundEdge, isOnRoundLine } from '../core/edge_steps.ts'
 import { collectSnapCandidates, snapCandidate } from '../core/snap_candidates.ts'
 import { snapTolerancePx } from '../core/snap_choice.ts'
-import type { InteractionContext, SnapCandidate } from '../records.ts'
+import type { CutSide, InteractionContext, SnapCandidate } from '../records.ts'
 import type { PickRay } from './pick_ray.ts'
 import { createSectionCut } from './section_cut.ts'
 import { createSight } from './sight.ts'
@@ -76,20 +76,19 @@ export function createSnapPoints(app: App, ray: PickRay) {
 
   /** `withRivals`: also those that the tap would not mean alone. */
   function snapPointsAt(pointer: PointerRecord, withRivals: boolean): SnapCandidate[] {
-    const ofCut = cutPointsNear(pointer).filter(
-      (point) => isUnlocked(point) && (!isOnEdge(point) || distanceFrom(pointer)(point) <= edgeReachPx),
-    )
+    const pointsOfCut = (side: CutSide) =>
+      cutPointsNear(pointer, side).filter(
+        (point) => isUnlocked(point) && (!isOnEdge(point) || distanceFrom(pointer)(point) <= edgeReachPx),
+      )
+    const ofCut = pointsOfCut('front')
     const onCut = cutHitAt(pointer)
     if (onCut && isUnlocked(onCut)) {
       return [...ofCut, ...collect([onCut]).map((point) => ({ ...point, isOnCut: true }))]
     }
     // Seen from above, the foot of a column shows where its cut is drawn.
-    const isCovered = ({ object, screenPoint: { x, y } }: SnapCandidate) =>
-      ofCut.some(
-        ({ object: solid, screenPoint }) =>
-          solid === object && Math.hypot(screenPoint.x - x, screenPoint.y - y) < unseenPx,
-      )
-    return [...ofCut, ...modelPointsAt(pointer, withRivals).filter((point) => !isCovered(point))]
+    const ofModel = besides(modelPointsAt(pointer, withRivals), ofCut)
+    const inFront = ofModel.filter((point) => !isOnFace(point))
+    return [...ofCut, ...ofModel, ...besides(pointsOfCut('back'), inFront)]
   }
 
   /**
@@ -171,3 +170,13 @@ export function createSnapPoints(app: App, ray: PickRay) {
 }
 
 export type SnapPoints = ReturnType<typeof createSnapPoints>
+
+/** Without those that show where the same solid has one before them. */
+const besides = (points: readonly SnapCandidate[], inFront: readonly SnapCandidate[]) =>
+  points.filter(
+    ({ object, screenPoint: { x, y } }) =>
+      !inFront.some(
+        ({ object: solid, screenPoint }) =>
+          solid === object && Math.hypot(screenPoint.x - x, screenPoint.y - y) < unseenPx,
+      ),
+  )
