@@ -179,14 +179,17 @@ export function createSelectionItems({ session, loading, edit }: App) {
     stored: readonly SelectionItem[],
     objects: readonly Object3D[],
   ): SelectionItem[] {
+    // A panel is all three: what was hit, the root, and the only member.
+    const areAttached = (some: readonly Object3D[], hit: Object3D) =>
+      some.every((object) => object === hit || isAttachedToModel(object))
     const isPresent = ({ roots, hitObject }: SelectionItem) =>
-      isAttachedToModel(hitObject) && roots.every(isAttachedToModel)
+      isAttachedToModel(hitObject) && areAttached(roots, hitObject)
     if (!stored.every(isPresent)) return []
     // What has been grouped since is one item now.
     const items = new Map<unknown, SelectionItem>()
     for (const former of stored) {
       const resolved = resolveAgain(former, former.hitObject)
-      if (!resolved || !isPresent(resolved) || !resolved.members.every(isAttachedToModel)) return []
+      if (!resolved || !isPresent(resolved) || !areAttached(resolved.members, resolved.hitObject)) return []
       items.set(resolved.key, resolved)
     }
     const roots = [...items.values()].flatMap((entry) => entry.roots)

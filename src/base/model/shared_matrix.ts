@@ -63,8 +63,12 @@ export function keepMatrix(matrix: Matrix4): Matrix4 {
 /** Mostly they have their numbers in common. */
 export const isSameMatrix = (one: Matrix4, other: Matrix4) => hasElements(one, other.elements)
 
-export const hasElements = ({ elements }: Matrix4, others: Matrix4['elements']) =>
-  elements === others || elements.every((value, at) => value === others[at])
+export function hasElements({ elements }: Matrix4, others: Matrix4['elements']): boolean {
+  if (elements === others) return true
+  // Asked for each of thousands of objects several times a frame.
+  for (let at = 0; at < 16; at++) if (elements[at] !== others[at]) return false
+  return true
+}
 
 /** Keeping it takes no room for its numbers. */
 export const isSharedMatrix = (matrix: Matrix4) => matrix instanceof SharedMatrix

@@ -330,7 +330,9 @@ export function createStaticBatches(
     return lists.every(
       (objects, at) =>
         lists.some((later, place) => place > at && holdsInOrder(later, objects)) ||
-        objects.every((object) => isReplaced(object) || isRestyleFollowed(object, look)),
+        objects.every(
+          (object) => replaced.has(object) || isReplaced(object) || isRestyleFollowed(object, look),
+        ),
     )
   }
 

@@ -195,7 +195,7 @@ export function createMergedSet<Source extends Object3D, Traits extends MergeTra
       bin: noBin,
       part: 0,
       on: list,
-      next: null,
+      next: known?.next ?? null,
     }
     putInBin(entry)
     entries.add(entry)
