@@ -45,12 +45,13 @@ export function selectedComponent({ session, loading, selection }: App): MarkedC
   }
 }
 
-/** Also beside others, or in a group. */
-export function isComponentSelected({ session }: App, { id }: MarkedComponent): boolean {
-  const { selectionItems, primarySelectedObject } = session.selection
-  const roots =
-    selectionItems.length > 0 ? selectionItems.flatMap((item) => item.roots) : [primarySelectedObject]
-  return roots.some((root) => root && idInModel(root) === id)
+/** Also beside others, or in a group. The answer is good for many components, until the selection changes. */
+export function selectedNow({ session }: App): (component: MarkedComponent) => boolean {
+  let ids: Set<string> | undefined
+  return ({ id }) => {
+    ids ??= new Set(session.selection.selectionItems.flatMap(({ roots }) => roots.map(idInModel)))
+    return ids.has(id)
+  }
 }
 
 /** A stored name without what it says of others that were selected, too. */

@@ -6,12 +6,7 @@ import { isSameView, reshapeView } from '../core/issue_view.ts'
 import { moveWithView } from '../core/markup_shape.ts'
 import type { MarkedViews } from '../markup/marked_views.ts'
 import type { SiteIssue } from '../records.ts'
-import {
-  componentInQuestion,
-  isComponentSelected,
-  ownNameOf,
-  selectedComponent,
-} from '../selected_component.ts'
+import { componentInQuestion, ownNameOf, selectedComponent, selectedNow } from '../selected_component.ts'
 import { createIssueRecord } from './issue_record.ts'
 
 /**
@@ -55,9 +50,9 @@ export function createUnsavedIssues(app: App, markedViews: MarkedViews) {
     const selected = selectedComponent(app)
     const id = selected?.id
     if (!id) return
-    passOnWhatIsAboutSeveral(selected)
-    if (putAside((component) => isComponentSelected(app, component)))
-      shell.showToast('上一个问题的标记已收起，可在“现场”中查看')
+    const isSelected = selectedNow(app)
+    passOnWhatIsAboutSeveral(selected, isSelected)
+    if (putAside(isSelected)) shell.showToast('上一个问题的标记已收起，可在“现场”中查看')
     const isNext = id !== followedId
     followedId = id
     const kept = state.unsavedIssues.filter(({ objectId }) => objectId === id)
@@ -68,10 +63,13 @@ export function createUnsavedIssues(app: App, markedViews: MarkedViews) {
   }
 
   /** When one of several components is selected no longer, what was noted for all of them is about the rest. */
-  function passOnWhatIsAboutSeveral(selected: MarkedComponent) {
+  function passOnWhatIsAboutSeveral(
+    selected: MarkedComponent,
+    isSelected: (component: MarkedComponent) => boolean,
+  ) {
     const { previousSelection, selectionItems } = session.selection
     const isLeftBehind = (component?: MarkedComponent | null) =>
-      !!component && ownNameOf(component.name) !== component.name && !isComponentSelected(app, component)
+      !!component && ownNameOf(component.name) !== component.name && !isSelected(component)
     const markups = state.markupRecords.filter(({ component }) => isLeftBehind(component))
     const isNoteLeft = isLeftBehind(state.noteComponent)
     if (markups.length === 0 && !isNoteLeft) return
@@ -156,8 +154,9 @@ export function createUnsavedIssues(app: App, markedViews: MarkedViews) {
    */
   function returnMarkups(markups: readonly MarkupRecord[]): SiteIssue[] {
     const isSelecting = !!selectedComponent(app)?.id
+    const isSelected = selectedNow(app)
     const isAway = (markup: MarkupRecord) =>
-      (isSelecting && !!markup.component && !isComponentSelected(app, markup.component)) ||
+      (isSelecting && !!markup.component && !isSelected(markup.component)) ||
       (markup.drawnIn !== undefined && !pointsRight({ markups: [markup], camera: markup.drawnIn }))
     const back = markups.filter((markup) => !isAway(markup))
     field.addMarkups(back)
