@@ -443,3 +443,70 @@ test('a deleted mark comes back with its own panel and view when other ones are 
   expect([marks(), app.session.selection.primarySelectedObject]).toEqual([['a'], first])
   expect(app.session.field.unsavedIssues).toEqual([])
 })
+
+const sessions = Array.from({ length: 60 }, (_, number) => number + 1)
+
+test.each(sessions)(
+  'whatever is done in which order, no mark is lost, and none gets into another view (%i)',
+  (session) => {
+    const { app, first, other, pan } = marking()
+    const { field, navigation } = app.session
+    vi.stubGlobal('localStorage', createTextStore())
+    vi.stubGlobal('document', { createElement: () => Object.assign(fakeElement(), { append() {} }) })
+    app.session.loading.openFileInfo = { name: 'LB.3dm', size: 12, lastModified: 34 }
+    app.field.removeMarkups(field.markupRecords)
+    field.siteIssues = []
+    const unsaved = createUnsavedIssues(app, createMarkedViews(app))
+    const { restoreIssue, restoreUnsavedIssue } = createIssueRestore(app, unsaved)
+    let state = session * 7919
+    const below = (count: number) => {
+      state = (state * 1103515245 + 12345) % 2 ** 31
+      return (state >> 8) % count
+    }
+    const anyOf = <Item>(items: readonly Item[]) => items[below(items.length)]
+    const placeNow = () => navigation.orbitControls.target.x
+    const drawn = new Map<string, number>()
+    const steps: (() => void)[] = [
+      () => {
+        const mark = arrow(`mark ${drawn.size}`)
+        drawn.set(mark.id, placeNow())
+        app.field.addMarkups([mark])
+        app.field.claimMarks()
+      },
+      () => pan(anyOf([60, -60])!),
+      () => app.selection.selectObject(anyOf([first, other])!),
+      () => app.selection.toggleInSelection(anyOf([first, other])!),
+      () => app.selection.clearSelection(),
+      () => app.field.saveSiteIssue(),
+      () => {
+        const issue = anyOf(field.siteIssues)
+        // Else the user is asked.
+        if (issue && !unsaved.looseWork().includes('标记和测量')) restoreIssue(issue)
+      },
+      () => {
+        const issue = anyOf(field.unsavedIssues) ?? anyOf(unsaved.unseenIssues())?.takeOut()
+        if (issue) restoreUnsavedIssue(issue)
+      },
+      () => {
+        const deleted = field.markupRecords.slice(-1)
+        app.field.removeMarkups(deleted)
+        app.field.returnMarkups(deleted)
+      },
+    ]
+    for (let step = 0; step < 40; step++) {
+      anyOf(steps)!()
+      app.field.followView()
+      const issues = [...field.unsavedIssues, ...(field.siteIssues as unknown as SiteIssue[])]
+      const kept = [
+        ...field.markupRecords.map(({ id, drawnIn }) => ({ id, view: drawnIn })),
+        ...issues.flatMap(({ markups, camera }) =>
+          markups.map(({ id, drawnIn }) => ({ id, view: drawnIn ?? camera })),
+        ),
+      ]
+      for (const [id, place] of drawn) {
+        const places = new Set(kept.filter((mark) => mark.id === id).map(({ view }) => view?.target[0]))
+        expect([id, ...places]).toEqual([id, place])
+      }
+    }
+  },
+)
