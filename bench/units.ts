@@ -33,7 +33,16 @@ async function copyToLayer(viewer: Viewer) {
   await said(viewer, '已复制')
 }
 
+/** Right after opening: the index that later searches look into is still being built. */
+async function search(viewer: Viewer) {
+  await viewer.page.locator('#boardSearch').evaluate((field: HTMLInputElement) => {
+    field.value = 'DY-12'
+  })
+  await press('#searchBoard')(viewer)
+}
+
 const actions: readonly [name: string, act: (viewer: Viewer) => Promise<unknown>][] = [
+  ['the first search', search],
   ['selecting a unit', (viewer) => viewer.tap({ x: 206, y: 460 })],
   ['selecting another one', (viewer) => viewer.tap({ x: 180, y: 480 })],
   ['the first zoom to a unit', press('#focusSelected')],

@@ -145,6 +145,8 @@ export interface IndexServices {
   reindexLabel(sprite: Sprite, text: string): void
   /** What the panel-number index knows of an object's component: search and filters find the object by that, too. */
   noteComponentText(object: Object3D, text: string): void
+  /** All in whose corpus the text stands, without putting every corpus together. The text is in lower case. */
+  recordsWithText(text: string): ObjectSearchRecord[]
   /** Where objects, their texts and dimensions stand after they were moved, and how large texts are after they changed. */
   refreshIndexedPlaces(roots: readonly Object3D[]): void
   /** Judges the anchors of the dimensions and stores the report on the model root. */

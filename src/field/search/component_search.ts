@@ -56,28 +56,39 @@ export function createComponentSearch({ session, loading, edit }: App) {
 
   /** By names, layers and texts, while a large model's index is still being built. */
   function searchWithoutIndex(typed: string): FoundComponents {
-    const { objectRecords, annotationLabelRecords } = session.loading
-    const found = objectRecords.filter((record) => record.corpus.includes(typed) && isPresent(record))
+    const found = loading.recordsWithText(typed).filter(isPresent)
     const isWholeName = ({ name }: ObjectSearchRecord) => name.toLowerCase() === typed
-    const wholeNamesFirst = [...found.filter(isWholeName), ...found.filter((record) => !isWholeName(record))]
-    const labels = annotationLabelRecords.filter(({ lower }) => lower.includes(typed)).slice(0, mostLabels)
-    const results = new Map<Object3D, FieldSearchResult>()
-    for (const { object, name, layerName } of wholeNamesFirst) {
-      const block = loading.componentBlockOf(object)
-      if (results.has(block ?? object)) continue
-      const shownName = (block && (blockNumber(dataOf(block)) || blockNames(dataOf(block))[0])) || name
-      const facts = [block ? loading.objectLayerPath(block) : layerName]
-      const result = { object, name: shownName, facts, isNearLabel: false, component: null }
-      results.set(block ?? object, result)
+    const results = new Map<Object3D, () => FieldSearchResult>()
+    let parent: Object3D | null = null
+    let block: Object3D | null = null
+    for (const record of [...found.filter(isWholeName), ...found]) {
+      const { object } = record
+      // The parts of a block come one after the other.
+      if (!block || object.parent !== parent) block = loading.componentBlockOf(object)
+      parent = object.parent
+      const component = block
+      const shown = component ?? object
+      if (!results.has(shown)) results.set(shown, () => resultOfRecord(record, component))
     }
-    for (const label of labels) {
+    const labels = session.loading.annotationLabelRecords.filter(({ lower }) => lower.includes(typed))
+    for (const label of labels.slice(0, mostLabels)) {
       const nearest = nearestObjectToLabel(label)
       if (!nearest) continue
       const { object, layerName } = nearest
       const result = { object, name: label.text, facts: [layerName], isNearLabel: true, component: null }
-      results.set(loading.componentBlockOf(object) ?? object, result)
+      results.set(loading.componentBlockOf(object) ?? object, () => result)
     }
-    return { results: [...results.values()].slice(0, mostResults), count: results.size }
+    const listed = [...results.values()].slice(0, mostResults)
+    return { results: listed.map((result) => result()), count: results.size }
+  }
+
+  function resultOfRecord(
+    { object, name, layerName }: ObjectSearchRecord,
+    block: Object3D | null,
+  ): FieldSearchResult {
+    const shownName = (block && (blockNumber(dataOf(block)) || blockNames(dataOf(block))[0])) || name
+    const facts = [block ? loading.objectLayerPath(block) : layerName]
+    return { object, name: shownName, facts, isNearLabel: false, component: null }
   }
 
   function nearestObjectToLabel({ position }: AnnotationLabelRecord): ObjectSearchRecord | null {

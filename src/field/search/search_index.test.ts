@@ -36,6 +36,7 @@ function searching(objects: Object3D[], { isLarge = false } = {}) {
     dataOf(object).tavikSearchRecord = record
     return record
   })
+  app.loading.recordsWithText = (text) => loading.objectRecords.filter(({ corpus }) => corpus.includes(text))
   const index = createSearchIndex(app)
   const { searchFieldComponents } = createComponentSearch(app)
   const found = (text: string) => searchFieldComponents(text).results.map(({ name }) => name)

@@ -161,15 +161,61 @@ export function createDisplayIndex({ session, display, navigation }: App, lookup
   }
 
   function baseSearchText(object: Object3D): string {
-    const texts: string[] = []
-    // A part is found by all that is said of the blocks around it, too.
-    for (let node: Object3D | null = object; node && node !== state.currentModel; node = node.parent) {
-      const { attributes, instanceDefinition } = dataOf(node)
-      if (node !== object && !attributes) continue
-      texts.push(ownName(node), lookups.objectLayerPath(node), attributeText(attributes))
-      if (instanceDefinition) texts.push(instanceDefinition.name)
-    }
+    const texts = textsOf(object)
+    for (const node of describedAbove(object)) texts.push(...textsOf(node))
     return texts.join(' ').toLocaleLowerCase()
+  }
+
+  function textsOf(node: Object3D): string[] {
+    const { attributes, instanceDefinition } = dataOf(node)
+    const texts = [ownName(node), lookups.objectLayerPath(node), attributeText(attributes)]
+    if (instanceDefinition) texts.push(instanceDefinition.name)
+    return texts
+  }
+
+  /** A part is found by all that is said of the blocks around it, too. */
+  function* describedAbove(object: Object3D): Generator<Object3D> {
+    for (let node = object.parent; node && node !== state.currentModel; node = node.parent)
+      if (dataOf(node).attributes) yield node
+  }
+
+  function recordsWithText(text: string): ObjectSearchRecord[] {
+    // Texts stand behind one another with a space between them.
+    const beginnings = [...text.matchAll(/ /g)].map(({ index }) => text.slice(0, index))
+    const lookInText = (said: string) => {
+      const lower = said.toLocaleLowerCase()
+      if (lower.includes(text)) return Found.whole
+      return beginnings.some((beginning) => lower.endsWith(beginning)) ? Found.beginning : Found.nothing
+    }
+    const lookIn = (node: Object3D) => Math.max(...textsOf(node).map(lookInText))
+    const known = new Map<ObjectAttributes, { readonly name: string; readonly found: number }>()
+    /** All placements of a block share the attributes of its parts. */
+    const lookInPart = (part: Object3D) => {
+      const { attributes, instanceDefinition } = dataOf(part)
+      if (attributes?.layerIndex === undefined || instanceDefinition) return lookIn(part)
+      const former = known.get(attributes)
+      if (former?.name === part.name) return former.found
+      const found = lookIn(part)
+      known.set(attributes, { name: part.name, found })
+      return found
+    }
+    let parent: Object3D | null = null
+    let above = Found.nothing
+    return state.objectRecords.filter((record) => {
+      const { object, componentText } = record
+      // The parts of a block come one after the other.
+      if (object.parent !== parent) {
+        parent = object.parent
+        above = Math.max(Found.nothing, ...Array.from(describedAbove(object), lookIn))
+      }
+      if (above === Found.whole) return true
+      const found = Math.max(
+        above,
+        lookInPart(object),
+        componentText ? lookInText(componentText) : Found.nothing,
+      )
+      return found === Found.whole || (found === Found.beginning && record.corpus.includes(text))
+    })
   }
 
   function objectRecordOf(object: Object3D): ObjectSearchRecord | null {
@@ -212,6 +258,7 @@ export function createDisplayIndex({ session, display, navigation }: App, lookup
     recordAnnotationLineQuarantine,
     objectRecordOf,
     baseSearchText,
+    recordsWithText,
   }
 }
 
@@ -278,6 +325,9 @@ function labelRecord(object: Sprite, text: string): AnnotationLabelRecord {
   const position = new Vector3().setFromMatrixPosition(object.matrixWorld)
   return { object, text, lower: text.toLocaleLowerCase(), position }
 }
+
+/** How much of what is looked for stands in a text. */
+const Found = { nothing: 0, beginning: 1, whole: 2 }
 
 /** Of the parts of a block, all placements share the records. */
 const knownTexts = new WeakMap<object, string>()

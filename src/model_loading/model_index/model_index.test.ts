@@ -89,6 +89,24 @@ test('an object is found by name, layer, keys and values, but not by identifiers
   expect(app.loading.objectRecordOf(named)).toBe(first)
 })
 
+test('records are found by any piece of their corpus, without putting it together', () => {
+  const parts = ['Frame', '', 'Glass'].map((name, layerIndex) => ({ name, layerIndex }))
+  const unit = (name: string) => block({ name, layerIndex: 2 }, ...parts.map((part) => panel(part)))
+  const inner = block({ name: 'Rail 7', layerIndex: 1 }, panel(parts[0]))
+  const named = panel(parts[1])
+  named.name = 'Pane'
+  index(unit('DY-1'), unit('DY-12'), block({ name: 'DY-2' }, inner, panel(parts[2])), panel(parts[0]), named)
+  const { objectRecords } = app.session.loading
+  objectRecords[4]!.componentText = 'lb-7|3f'
+  const corpora = objectRecords.map(({ corpus }) => corpus)
+  const middle = (corpus: string, at: number) => corpus.slice(at, at + 9).trim()
+  const pieces = corpora.flatMap((corpus) => Array.from(corpus, (_, at) => middle(corpus, at)))
+  for (const text of new Set([...pieces, ...corpora, 'dy-1', 'pane', 'lb-7', 'lb-7 dy', 'roof'])) {
+    const found = app.loading.recordsWithText(text).map((record) => objectRecords.indexOf(record))
+    expect(found, text).toEqual([...corpora.keys()].filter((at) => corpora[at]!.includes(text)))
+  }
+})
+
 test('the text of a leader counts where it is drawn, beside its point', () => {
   const leader = text('R 0.24', 'world')
   leader.userData['annotation'].textDirection = [-1, 0, 0]
