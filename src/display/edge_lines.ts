@@ -17,6 +17,7 @@ export function createEdgeLines(app: App) {
   const { session, loading, display } = app
   const { takeLines, makeInTurn, forgetSearches } = createEdgeSearch(app)
   const state = session.display
+  let runStep: (() => void) | null = null
   const settings = () => session.shell.displaySettings
 
   /** Meshes of the file show their outline; surfaces, and meshes on request, all their edges. */
@@ -97,10 +98,16 @@ export function createEdgeLines(app: App) {
         state.edgeBuildFrame = requestAnimationFrame(step)
         return
       }
-      state.edgeBatchRunning = false
-      state.edgeBatchCompletedModel = model
+      stopBatch()
     }
+    runStep = step
     state.edgeBuildFrame = requestAnimationFrame(step)
+  }
+
+  /** Behind the loading screen: the next frame may be far off, while the graphics card takes over textures and merged objects. */
+  function runEdgeStepNow() {
+    cancelAnimationFrame(state.edgeBuildFrame)
+    runStep?.()
   }
 
   function cancelModelEdgeBuild() {
@@ -109,8 +116,8 @@ export function createEdgeLines(app: App) {
   }
 
   function stopBatch() {
+    runStep = null
     state.edgeBatchRunning = false
-    state.edgeBatchCompletedModel = null
     cancelAnimationFrame(state.edgeBuildFrame)
     state.edgeBuildFrame = 0
   }
@@ -149,6 +156,7 @@ export function createEdgeLines(app: App) {
     modelEdgesRequired,
     setModelEdgesEnabled,
     scheduleEdgeBatch,
+    runEdgeStepNow,
     cancelModelEdgeBuild,
     bindModelEdgeTaskOwner,
     disposeModelEdges,

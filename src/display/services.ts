@@ -157,6 +157,8 @@ export interface DisplayServices {
   findEdgesAhead(mesh: Mesh): void
   /** Starts the frame-sliced building of edges. */
   scheduleEdgeBatch(options?: { force?: boolean }): void
+  /** The next step of the batch that runs, without waiting for its frame. */
+  runEdgeStepNow(): void
   cancelModelEdgeBuild(): void
   /**
    * Re-evaluates which edge lines show. Without `restyle` they look as before: other objects are selected or seen, and no more

@@ -72,8 +72,6 @@ export interface DisplayState {
   edgeBatchProgress: number
   /** Handle of the batch's pending animation frame, 0 when none. */
   edgeBuildFrame: number
-  /** The model whose edge batch last ran to its end. */
-  edgeBatchCompletedModel: Object3D | null
 
   /** The viewer's own lights. */
   readonly viewerLightRig: Group
@@ -150,7 +148,6 @@ export function createDisplayState(): DisplayState {
     edgeBatchRunning: false,
     edgeBatchProgress: 0,
     edgeBuildFrame: 0,
-    edgeBatchCompletedModel: null,
 
     viewerLightRig: new Group(),
     fileLights: [],

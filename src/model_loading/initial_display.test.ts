@@ -7,21 +7,13 @@ import { buildModelPerformanceProfile } from './core/size_tiers.ts'
 import { createInitialDisplay } from './initial_display.ts'
 import type { LoadingScreen } from './loading_screen.ts'
 
-let frames: (() => void)[] = []
-const page = Object.assign(new EventTarget(), { visibilityState: 'visible' })
+const page = { visibilityState: 'visible' }
 
 beforeEach(() => {
-  frames = []
   page.visibilityState = 'visible'
   vi.stubGlobal('document', page)
-  vi.stubGlobal('requestAnimationFrame', (frame: () => void) => frames.push(frame))
-  vi.stubGlobal('cancelAnimationFrame', () => {})
 })
 afterEach(() => vi.unstubAllGlobals())
-
-function nextFrame() {
-  for (const frame of frames.splice(0)) frame()
-}
 
 /** A large model that has just entered the scene, with its edges being built. */
 async function startHold({ tier = 'large' } = {}) {
@@ -46,7 +38,8 @@ async function startHold({ tier = 'large' } = {}) {
   loading.loadingProgress.startedAt = 1
   loading.modelPerformancePolicy = buildModelPerformanceProfile({ fileBytes: tier === 'large' ? 6e7 : 1 })
   display.edgeBatchRunning = true
-  display.edgeBuildFrame = 7
+  const steps: (() => void)[] = []
+  app.display.runEdgeStepNow = () => steps.shift()?.()
 
   const screen = new Proxy({}, { get: () => () => {} }) as LoadingScreen
   const held = createInitialDisplay(app, screen)
@@ -54,19 +47,19 @@ async function startHold({ tier = 'large' } = {}) {
   const waiting = held.awaitInitialDisplayPreparation(task)
   await pause(0)
   const isPrepared = () => calls.some(([name]) => name === 'display.prepareFrameInSteps')
-  return { app, calls, model, task, waiting, isHeld, isPrepared }
+  return { app, calls, model, task, waiting, steps, isHeld, isPrepared }
 }
 
-test('the first picture of a large model waits for its edges', async () => {
-  const { app, model, waiting, isHeld, isPrepared } = await startHold()
-  nextFrame()
-  expect(isHeld()).toBe(true)
-  expect(isPrepared()).toBe(false)
-  app.session.display.edgeBatchRunning = false
-  app.session.display.edgeBuildFrame = 0
-  app.session.display.edgeBatchCompletedModel = model
-  nextFrame()
+test('the first picture of a large model waits for its edges, but for no frame', async () => {
+  const { app, waiting, steps, isHeld, isPrepared } = await startHold()
+  const found: boolean[] = []
+  const note = () => found.push(isHeld() && !isPrepared())
+  steps.push(note, () => {
+    note()
+    app.session.display.edgeBatchRunning = false
+  })
   await waiting
+  expect(found).toEqual([true, true])
   expect(isPrepared()).toBe(true)
   expect(isHeld()).toBe(false)
 })
@@ -87,7 +80,6 @@ test('while the picture is made ready nobody draws it, whatever happens', async 
     held.push(isHeld())
   }
   task.cancel()
-  nextFrame()
   await waiting
   expect(held).toEqual([true, true])
   expect(isHeld()).toBe(false)
@@ -98,28 +90,14 @@ test.each<[string, (hold: Awaited<ReturnType<typeof startHold>>) => void]>([
   ['the scene changed', ({ app }) => app.session.display.nonEdgeRenderRevision++],
   ['it was cancelled', ({ task }) => task.cancel()],
   ['something was selected', ({ app }) => app.session.selection.selectionItems.push({} as never)],
-  [
-    'the app went to the background',
-    () => {
-      page.visibilityState = 'hidden'
-      page.dispatchEvent(new Event('visibilitychange'))
-    },
-  ],
+  ['the app went to the background', () => Object.assign(page, { visibilityState: 'hidden' })],
 ])('the wait for the edges is given up when %s', async (_case, change) => {
   const hold = await startHold()
   expect(hold.isHeld()).toBe(true)
   change(hold)
   expect(hold.isHeld()).toBe(false)
-  nextFrame()
   await hold.waiting
   expect(hold.isPrepared()).toBe(true)
-})
-
-test('an edge pass that stopped ends the wait', async () => {
-  const stopped = await startHold()
-  stopped.app.session.display.edgeBuildFrame = 0
-  nextFrame()
-  await expect(stopped.waiting).rejects.toThrow('stopped before completion')
 })
 
 test('a model for whose picture the memory is too small goes, so that another one can be opened', async () => {
@@ -129,7 +107,6 @@ test('a model for whose picture the memory is too small goes, so that another on
     throw new RangeError('no memory')
   }
   task.cancel()
-  nextFrame()
   await expect(waiting).rejects.toThrow('no memory')
   expect(calls.map(([name]) => name)).toContain('loading.unloadCurrentModel')
 })

@@ -13,8 +13,6 @@ interface InitialDisplayHold {
   readonly edges: EdgeTaskSnapshot
   readonly nonEdgeRevision: number
   readonly camera: CameraSnapshot
-  /** The edges are not waited for any longer. */
-  released: boolean
   /** From here on it stays until the picture can be drawn in one go, whatever changes. */
   isPreparingFrame: boolean
 }
@@ -69,7 +67,7 @@ export function createInitialDisplay(
       hold !== null &&
       !forced &&
       camera === session.navigation.activeCamera &&
-      (hold.isPreparingFrame || (!hold.released && isUnchanged(hold)))
+      (hold.isPreparingFrame || isUnchanged(hold))
     )
   }
 
@@ -122,7 +120,6 @@ export function createInitialDisplay(
       edges: display.edgeTaskTracker.snapshot(),
       nonEdgeRevision: session.display.nonEdgeRenderRevision,
       camera: takeCameraSnapshot(),
-      released: false,
       isPreparingFrame: false,
     }
     hold = started
@@ -134,7 +131,7 @@ export function createInitialDisplay(
     try {
       // What is left of the set-up took its time, too.
       await letPageWork()
-      if (session.display.edgeBatchRunning && isUnchanged(started)) await watchEdgePass(started)
+      await findEdges(started)
       started.isPreparingFrame = true
       await prepareFrame()
     } finally {
@@ -152,48 +149,13 @@ export function createInitialDisplay(
     }
   }
 
-  /** Looks at the edge pass on every frame until it ends or the hold is given up. */
-  function watchEdgePass(held: InitialDisplayHold): Promise<void> {
-    const { orbitControls } = session.navigation
-    const listeners = new AbortController()
-    let frame = 0
-
-    const watched = new Promise<void>((resolve, reject) => {
-      const giveUp = () => {
-        held.released = true
-        resolve()
-      }
-      const look = () => {
-        if (!isUnchanged(held)) return giveUp()
-        if (!session.display.edgeBatchRunning && session.display.edgeBatchCompletedModel === held.model) {
-          return resolve()
-        }
-        if (session.display.edgeBuildFrame === 0)
-          return reject(new Error('Initial edge task stopped before completion'))
-        loadingScreen.setProgress(94 + 5 * session.display.edgeBatchProgress)
-        frame = requestAnimationFrame(look)
-      }
-
-      // Frames stop while the page is hidden, and the wait would never end.
-      document.addEventListener(
-        'visibilitychange',
-        () => {
-          if (document.visibilityState !== 'visible') giveUp()
-        },
-        { signal: listeners.signal },
-      )
-      orbitControls.addEventListener('start', giveUp)
-      orbitControls.addEventListener('change', giveUp)
-      listeners.signal.addEventListener('abort', () => {
-        orbitControls.removeEventListener('start', giveUp)
-        orbitControls.removeEventListener('change', giveUp)
-      })
-      look()
-    })
-    return watched.finally(() => {
-      cancelAnimationFrame(frame)
-      listeners.abort()
-    })
+  /** Finds the edges that are left, unless the hold is given up. */
+  async function findEdges(held: InitialDisplayHold) {
+    while (session.display.edgeBatchRunning && isUnchanged(held)) {
+      display.runEdgeStepNow()
+      loadingScreen.setProgress(94 + 5 * session.display.edgeBatchProgress)
+      await letPageWork()
+    }
   }
 
   return { isInitialDisplayHeld, awaitInitialDisplayPreparation }

@@ -14,7 +14,7 @@ import {
   ParserPolicyError,
 } from './core/load_errors.ts'
 import { type createModelLoadJournal, sanitizeModelFileName } from './core/load_journal.ts'
-import { createModelLoadTask, letPageWork, pause, untilCancelled } from './core/load_task.ts'
+import { createModelLoadTask, letPageWork, nextFrame, pause, untilCancelled } from './core/load_task.ts'
 import {
   describeFailedFiles,
   describeLoadingSuffix,
@@ -68,7 +68,7 @@ const progressPauseMs = 120
 
 /** The one road from a file to a model on the screen. Until a file is parsed, the shown model stays as it is. */
 export function createOpenFlow(app: App, parts: OpenFlowParts) {
-  const { ui, session, shell, loading, display, selection } = app
+  const { ui, session, shell, loading, display, navigation, selection } = app
   const { loadingScreen, admission, sceneSetup, initialDisplay, journal, notice } = parts
   const state = session.loading
   let lastFailure: { readonly name: string; readonly at: number } | null = null
@@ -162,12 +162,15 @@ export function createOpenFlow(app: App, parts: OpenFlowParts) {
         : ''
 
     await initialDisplay.awaitInitialDisplayPreparation(task)
-    await inSlices(selection.lookThroughModel(), letPageWork)
     shell.showStatusLine(openedStatusLine(facts, secondsSinceStart()))
 
     const title = displayHint ? '模型已读取，请查看显示提示' : '模型加载完成'
     loadingScreen.setStage(4, title, `${facts.displayCount} 个显示对象`, 100)
-    await pause(completionShownMs)
+    const isCompletionShown = pause(completionShownMs)
+    // The first picture of the model comes before what only the first tap needs.
+    await Promise.race([nextFrame(), isCompletionShown])
+    await inSlices(selection.lookThroughModel(), letPageWork)
+    await isCompletionShown
     const summary = openedSummary(facts, takeUntoldFailures())
     const hint = offerHint(app.session.field.offeredIssues.length, app.navigation.offeredSnapshots().length)
     shell.showToast(summary.text + hint, hint ? 9000 : summary.durationMs)
@@ -291,6 +294,7 @@ export function createOpenFlow(app: App, parts: OpenFlowParts) {
       disposeModelTree(model)
       throw makeLoadCancelledError()
     })
+    void showPageAroundModel(task)
     try {
       const model = await untilCancelled(task, parsing)
       task.throwIfCancelled()
@@ -303,6 +307,18 @@ export function createOpenFlow(app: App, parts: OpenFlowParts) {
       task.parserStarted = false
       task.releaseParser()
     }
+  }
+
+  /**
+   * The loading screen covers it. Its first drawing keeps the graphics card busy, which has nothing else to do now; later the first
+   * picture of the model would have to wait for it.
+   */
+  async function showPageAroundModel(task: ModelLoadTask) {
+    // The worker gets the file first.
+    await letPageWork()
+    if (state.currentModel || state.activeModelLoad !== task) return
+    setShown(ui.toolbar, true)
+    navigation.setAxisGizmoActive(true)
   }
 
   /** Large models are parsed for speed, whatever the settings say. */
@@ -366,6 +382,7 @@ export function createOpenFlow(app: App, parts: OpenFlowParts) {
     shell.closeLayersAndFieldPanels()
     setShown(ui.emptyState, true)
     setShown(ui.toolbar, false)
+    navigation.setAxisGizmoActive(false)
     ui.fileName.textContent = '尚未打开模型'
   }
 

@@ -18,7 +18,9 @@ export function createFrameLoop({ ui, session, shell, loading, display, navigati
   function runAnimationFrame(time: number) {
     const isModelReady =
       !session.loading.isInstalling && !loading.isInitialDisplayHeld(session.navigation.activeCamera)
-    if (isModelReady && !letsPageGoFirst()) runFrame(time)
+    // A model that was just opened is all there is to see.
+    if (!isModelReady) changedBefore = true
+    else if (!letsPageGoFirst()) runFrame(time)
   }
 
   /**

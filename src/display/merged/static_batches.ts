@@ -167,16 +167,22 @@ export function createStaticBatches(
     if (ahead === own) finishAhead()
   }
 
-  /** In the light in which they will stand: the library prepares each look for the lights around it. */
-  function drawAlone(pieces: readonly Object3D[], draw: () => void) {
+  /**
+   * In the light in which they will stand: the library prepares each look for the lights around it. One triangle of each is enough
+   * for the graphics card to take over all of its data.
+   */
+  function drawAlone(pieces: readonly Drawable[], draw: () => void) {
     const { scene } = session.shell
     const { children } = scene
     const around = children.filter((child) => child !== session.loading.currentModel)
+    const ranges = pieces.map(({ geometry }) => ({ ...geometry.drawRange }))
     scene.children = [...around, ...state.fileLights, ...pieces]
+    for (const { geometry } of pieces) geometry.setDrawRange(geometry.drawRange.start, 3)
     try {
       draw()
     } finally {
       scene.children = children
+      for (const [at, { start, count }] of ranges.entries()) pieces[at]!.geometry.setDrawRange(start, count)
     }
   }
 

@@ -90,10 +90,14 @@ export function pause(milliseconds: number): Promise<void> {
   return new Promise((resolve) => setTimeout(resolve, milliseconds))
 }
 
-/** Between two slices of work. In the background a timer waits for a second; a message does not, and who comes back is answered. */
-export const letPageWork = () => (globalThis.document?.hidden ? nextMessage() : pause(0))
+/** Never comes while the page is hidden. */
+export const nextFrame = () => new Promise((resolve) => requestAnimationFrame(resolve))
 
-function nextMessage(): Promise<void> {
+/**
+ * Between two slices of work: what waits has its turn, as a touch or a frame that is due. A timer would wait for some milliseconds, and
+ * in the background for a second.
+ */
+export function letPageWork(): Promise<void> {
   const { port1, port2 } = new MessageChannel()
   return new Promise((resolve) => {
     port1.onmessage = () => {

@@ -135,7 +135,7 @@ export class ModelLoader {
     })
     this.throwIfCancelled()
     options.onRead?.()
-    await pause(isLarge ? MEMORY_RETURN_MS : 0)
+    await (isLarge ? pause(MEMORY_RETURN_MS) : letPageWork())
     const root = await builder.buildRoot(document, new SharedMaterials(), rest)
     this.warnings = tablesOf(root).warnings!
     if (this.warnings.length > 0) console.warn('3DM:', this.warnings)
