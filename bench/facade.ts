@@ -1,12 +1,25 @@
 import { facadeFile } from '../tests/support/fixtures.ts'
 import { startPhone } from '../tests/support/page_driver.ts'
 import { ms } from './figures.ts'
-import { framesPerSecond, installOpenProbe, readProbe, timeCoreAlone, watchHeap } from './probes.ts'
+import {
+  framesPerSecond,
+  installOpenProbe,
+  type ProbedWindow,
+  readProbe,
+  timeCoreAlone,
+  watchHeap,
+} from './probes.ts'
 
 const ratio = (time: number, base: number) => `${(time / base).toFixed(2)} × the core alone`
 
 /** Nobody finds a file in the system's picker sooner. */
 const lookingForFileMs = 1500
+
+/** Tasks of the start count elsewhere. */
+function forgetStart() {
+  ;(window as unknown as ProbedWindow).probe.longestTask = 0
+  return performance.now()
+}
 
 /** A façade of 20,000 panels from the chosen file to a model that turns under the finger. */
 export async function measureFacade(): Promise<Record<string, string>> {
@@ -21,7 +34,7 @@ export async function measureFacade(): Promise<Record<string, string>> {
     const picker = viewer.page.waitForEvent('filechooser')
     await viewer.page.tap('#emptyOpenButton')
     await viewer.page.waitForTimeout(lookingForFileMs)
-    const chosen = await viewer.page.evaluate(() => performance.now())
+    const chosen = await viewer.page.evaluate(forgetStart)
     await (await picker).setFiles(path)
     await viewer.toastText('已打开：')
     const { decodeStarted, decodeEnded, installed, firstFrame, longestTask } = await readProbe(viewer.page)

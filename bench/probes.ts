@@ -10,7 +10,7 @@ export interface OpenProbe {
   longestTask: number
 }
 
-type ProbedWindow = Window & { probe: OpenProbe }
+export type ProbedWindow = Window & { probe: OpenProbe }
 
 /** A frame that draws this many vertices shows a model, not only grid and gizmos. */
 const MODEL_FRAME_VERTICES = 2000
