@@ -1,6 +1,5 @@
 import type { Line, Mesh, Object3D, Vector3 } from 'three'
 import type { ScreenPoint } from '../../base/geometry/points.ts'
-import { distanceBetween } from '../../base/geometry/polyline.ts'
 import type { PointerRecord } from '../../base/interaction/pointer_samples.ts'
 import { drawnRange, readLineWorldPoints } from '../../base/model/drawn_geometry.ts'
 import { kindFlags } from '../../base/model/object_kinds.ts'
@@ -8,39 +7,11 @@ import { snapTypes } from '../../base/view/snap_types.ts'
 import type { App } from '../app.ts'
 import { isFlat } from '../core/edge_steps.ts'
 import type { SnapCandidate, TapMeaning } from '../records.ts'
+import { type Distance, likeliestAmong, type Sign } from './distance_signs.ts'
 import type { Sight } from './sight.ts'
 import { isOfSurface, isOnFace, isOnlyStep, type SnapPoints, unseenPx } from './snap_points.ts'
 import { createTapMemory } from './tap_memory.ts'
-import {
-  areRightOn,
-  createTapReadings,
-  doubtAbout,
-  isAsLikely,
-  isFromCornerToLine,
-  isInReach,
-  isLooseBetween,
-  missesOf,
-  type Reading,
-  type Weighed,
-} from './tap_readings.ts'
-
-/** What people measure less often must lie nearer to the fingers. In square pixels, as the fingers' misses are added up. */
-const handicaps = {
-  /** From one outline to another, as from the outer corner of a wall to the inner one of the next. */
-  apart: 150,
-  /** To a line, with the finger near its end. */
-  nearEnd: 144,
-  /** The same between two outlines, where one rather measures square than from end to end. */
-  nearEndApart: 72,
-  /** To a place that the finger alone decides. */
-  loose: 300,
-}
-
-/** What is measured less often may still be meant where it costs so little more than the likeliest. */
-const rivalLead = 60
-
-/** Where the fingers came nearer to so many other distances, one of these may be meant, however rarely people measure each. */
-const manyNearer = 8
+import { createTapReadings, type Reading, tappedBetween } from './tap_readings.ts'
 
 /** So near to the end of a line a finger means the end, in pixels; on a shorter line than that nobody can tell. */
 const nearEndPx = 12
@@ -60,15 +31,6 @@ interface Tap {
   readonly readings: readonly DrawnReading[]
   readonly isOnDrawing: boolean
   readonly aside: ScreenPoint
-}
-
-/** From one point to the next. */
-interface Way extends Weighed {
-  readonly start: SnapCandidate
-  readonly end: SnapCandidate
-  readonly isRightOn: boolean
-  /** The finger alone decides where it ends. */
-  readonly isLoose: boolean
 }
 
 /**
@@ -143,45 +105,24 @@ export function createDrawingTaps(app: App, sight: Sight, snapPoints: SnapPoints
   function meaningOfBoth(before: Tap, tap: Tap, number: number): TapMeaning | null {
     const ways = before.readings.flatMap((from) => tap.readings.flatMap((to) => wayBetween(from, to) ?? []))
     if (ways.length === 0) return null
-    const best = ways.reduce((one, other) => (other.cost < one.cost ? other : one))
-    const { start, end } = best
-    const nearer = ways.filter((way) => way.miss < best.miss && isInReach(way) && !way.isLoose)
-    const isInMiddle = new Set(nearer.map((way) => (way.length / best.length).toFixed(3))).size >= manyNearer
-    // People rarely measure such, or miss it by so much: whatever else lies near may be meant.
-    const isUnlikely = !isInReach(best) || (start.object !== end.object && isFromCornerToLine(best))
-    const others = ways.filter(
-      (way) =>
-        way.cost < best.cost + rivalLead ||
-        isAsLikely(way, best) ||
-        way.isRightOn ||
-        (isUnlikely && isInReach(way) && !way.isLoose),
-    )
+    const { start, end, doubt } = likeliestAmong(ways)
     keepTap(number - 1, start.worldPoint, before)
-    return { point: end, last: start, doubt: doubtAbout(best, isInMiddle ? [...others, ...nearer] : others) }
+    return { point: end, last: start, doubt }
   }
 
   /** Null where one can't see that these are two places. */
-  function wayBetween(from: DrawnReading, to: DrawnReading): Way | null {
+  function wayBetween(from: DrawnReading, to: DrawnReading): Distance | null {
     const [fromLine, toLine] = [from.point.step, to.point.step]
     const foot = toLine ? footOn(to.point, from.point) : fromLine ? footOn(from.point, to.point) : null
     const start = !toLine && foot ? foot : from.point
     const end = toLine && foot ? foot : to.point
-    if (shownLength(start, end) < unseenPx) return null
+    const shown = shownLength(start, end)
+    if (shown < unseenPx) return null
     const isApart = start.object !== end.object && !doMeet(from.ends, to.ends)
-    const isLoose = isLooseBetween(start, end)
-    const handicap = isLoose ? handicaps.loose : isApart ? handicaps.apart : 0
-    const nearEnds = Number(from.isNearEnd) + Number(to.isNearEnd)
-    const misses = missesOf(from, to)
-    const ofEnds = nearEnds * (isApart ? handicaps.nearEndApart : handicaps.nearEnd)
-    return {
-      start,
-      end,
-      length: distanceBetween(start.worldPoint, end.worldPoint),
-      ...misses,
-      cost: misses.miss + handicap + ofEnds,
-      isRightOn: areRightOn(start, end, misses.miss),
-      isLoose,
-    }
+    const nearEnds = [from, to].filter(({ isNearEnd }) => isNearEnd)
+    const signs: Sign[] = nearEnds.map(() => (isApart ? 'noCornerApart' : 'noCorner'))
+    if (isApart) signs.push('apart')
+    return { ...tappedBetween(from, to, start, end, shown, signs), kind: 'drawn' }
   }
 
   return { meaningInDrawing, solidBehind }

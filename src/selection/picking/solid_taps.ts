@@ -3,20 +3,13 @@ import { distanceBetween } from '../../base/geometry/polyline.ts'
 import type { PointerRecord } from '../../base/interaction/pointer_samples.ts'
 import type { App } from '../app.ts'
 import type { SnapCandidate, TapMeaning } from '../records.ts'
-import { type Distance, kindOf, type LikelyDistance, likeliestOf } from './likely_distances.ts'
+import type { TappedWay } from './distance_signs.ts'
+import { likeliestOnSolids, sortedBy } from './likely_distances.ts'
 import type { Sight } from './sight.ts'
 import { isOfSurface, isOnFace, type SnapPoints, unseenPx } from './snap_points.ts'
 import { createTapMemory } from './tap_memory.ts'
-import { createTapReadings, isLooseBetween, missesOf, pixelsBetween, type Reading } from './tap_readings.ts'
+import { createTapReadings, pixelsBetween, type Reading, tappedBetween } from './tap_readings.ts'
 import { createTappedPanels } from './tapped_panels.ts'
-
-/** What people measure less often must lie nearer to the fingers. In square pixels, as the fingers' misses are added up. */
-const handicaps = {
-  /** For each end that is an edge and not a corner. */
-  edge: 144,
-  /** To a place that the finger alone decides. */
-  loose: 300,
-}
 
 interface SolidTap {
   readonly readings: readonly Reading[]
@@ -82,17 +75,17 @@ export function createSolidTaps(app: App, sight: Sight, snapPoints: SnapPoints) 
     return { readings, solids }
   }
 
-  function likeliest(before: SolidTap, now: SolidTap, pointer: PointerRecord): LikelyDistance | null {
+  function likeliest(before: SolidTap, now: SolidTap, pointer: PointerRecord) {
     const panels = panelsAmong([...before.solids, ...now.solids])
     const [starts, ends] = [before, now].map(({ readings }) => inFront(readings, pointer, panels.isOuter))
     const distances = starts!
-      .flatMap((from) => ends!.flatMap((to) => distanceOf(from, to) ?? []))
-      .map((distance) => ({ ...distance, kind: kindOf(distance, panels) }))
+      .flatMap((from) => ends!.flatMap((to) => wayBetween(from, to) ?? []))
+      .map((way) => sortedBy(panels, way))
       .filter(({ kind, shown }) => kind === 'apart' || kind === 'nothing' || shown > unseenPx)
-    return likeliestOf(distances)
+    return likeliestOnSolids(distances)
   }
 
-  function distanceOf(from: Reading, to: Reading): Distance | null {
+  function wayBetween(from: Reading, to: Reading): TappedWay | null {
     const [fromEdge, toEdge] = [from.point.step, to.point.step]
     const footOnEnd = toEdge ? footOn(to.point, from.point) : null
     const footOnStart = fromEdge && !footOnEnd ? footOn(from.point, to.point) : null
@@ -101,18 +94,9 @@ export function createSolidTaps(app: App, sight: Sight, snapPoints: SnapPoints) 
       selection.projectToLayerPixels(point.worldPoint),
     )
     if (!shownStart || !shownEnd) return null
-    const isLoose = isLooseBetween(start, end)
-    const misses = missesOf(from, to)
-    const ofEdges = (Number(fromEdge !== undefined) + Number(toEdge !== undefined)) * handicaps.edge
-    return {
-      start,
-      end,
-      length: distanceBetween(start.worldPoint, end.worldPoint),
-      isLoose,
-      shown: Math.hypot(shownEnd.x - shownStart.x, shownEnd.y - shownStart.y),
-      ...misses,
-      cost: misses.miss + ofEdges + (isLoose ? handicaps.loose : 0),
-    }
+    const onEdges = [fromEdge, toEdge].flatMap((edge) => (edge ? ['noCorner' as const] : []))
+    const shown = Math.hypot(shownEnd.x - shownStart.x, shownEnd.y - shownStart.y)
+    return tappedBetween(from, to, start, end, shown, onEdges)
   }
 
   return { meaningOnSolids }

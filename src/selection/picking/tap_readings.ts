@@ -6,6 +6,7 @@ import { snapTypes } from '../../base/view/snap_types.ts'
 import type { App } from '../app.ts'
 import { snapTolerancePx } from '../core/snap_choice.ts'
 import type { SnapCandidate, TapMeaning } from '../records.ts'
+import { mostMissPx, type Sign, type TappedWay } from './distance_signs.ts'
 import type { Sight } from './sight.ts'
 import { isOnFace, isOnlyStep, type SnapPoints, unseenPx } from './snap_points.ts'
 
@@ -13,17 +14,8 @@ import { isOnFace, isOnlyStep, type SnapPoints, unseenPx } from './snap_points.t
 const thumbPx = 12
 const slackPx = 4
 
-/** What comes so close to the likeliest reading may be meant just as well. In square pixels, as the fingers' misses are added up. */
+/** What comes so close to the likeliest point or angle may be meant just as well. In square pixels, as the fingers' misses are added up. */
 export const doubtfulLead = 80
-
-/**
- * Two taps that come down right on two corners may always mean them, however rarely people measure between such: in square pixels, as
- * both misses are added up.
- */
-const rightOnMiss = 3
-
-/** A finger rarely misses what it means by more. */
-export const mostMissPx = 9
 
 /** Of the corners and of the lines below a finger: each is compared with each below the next one. */
 const mostReadings = 120
@@ -34,18 +26,6 @@ export interface Reading {
   readonly miss: number
   /** The finger covered more than could be compared: nobody can tell what it means. */
   readonly isInCrowd?: boolean
-}
-
-/** What two taps may mean together. Both its misses and its cost are in square pixels. */
-export interface Weighed {
-  readonly length: number
-  /** By how much the fingers missed its ends, added up. */
-  readonly miss: number
-  /** By how much the finger that came down farther from its end missed that, in pixels. */
-  readonly worstMiss: number
-  /** The miss, and more for what people measure less often. */
-  readonly cost: number
-  readonly isInCrowd: boolean
 }
 
 /** The cosine of the angle between lines that stand square to each other, as far as they were drawn with care. */
@@ -172,35 +152,24 @@ export function cosineBetween([from, to]: readonly [Vector3, Vector3], way: Vect
   return line.dot(way) / (line.length() * way.length())
 }
 
-/** How well two fingers tell the ends of what they may mean. */
-export const missesOf = (from: Reading, to: Reading): Omit<Weighed, 'cost' | 'length'> => ({
+/** What is known of a distance by its ends. `signs`: those against it besides that it may be loose. */
+export const tappedBetween = (
+  from: Reading,
+  to: Reading,
+  start: SnapCandidate,
+  end: SnapCandidate,
+  shown: number,
+  signs: readonly Sign[],
+): TappedWay => ({
+  start,
+  end,
+  shown,
+  length: distanceBetween(start.worldPoint, end.worldPoint),
   miss: from.miss ** 2 + to.miss ** 2,
   worstMiss: Math.max(from.miss, to.miss),
   isInCrowd: [from, to].some((reading) => reading.isInCrowd),
+  signs: isLooseBetween(start, end) ? [...signs, 'loose'] : signs,
 })
-
-/** From a corner square to a line or an edge. */
-export const isFromCornerToLine = ({ start, end }: { start: SnapCandidate; end: SnapCandidate }) =>
-  !start.step !== !end.step
-
-export const isInReach = ({ worstMiss }: Weighed) => worstMiss <= mostMissPx
-
-/**
- * Within their reach fingers come down anywhere: of two things that people measure as often, the nearer one is hardly likelier to be
- * meant.
- */
-export const isAsLikely = (one: Weighed, other: Weighed) =>
-  isInReach(one) && Math.abs(one.cost - one.miss - (other.cost - other.miss)) < 1
-
-/** By how much the true length may differ from that of the best one. */
-export const doubtAbout = (best: Weighed, rivals: readonly Weighed[]): number =>
-  best.isInCrowd
-    ? Number.POSITIVE_INFINITY
-    : Math.max(0, ...rivals.map(({ length }) => Math.abs(length - best.length)))
-
-/** `miss`: of both taps together. */
-export const areRightOn = (start: SnapCandidate, end: SnapCandidate, miss: number) =>
-  miss < rightOnMiss && !start.step && !end.step && !isOnFace(start) && !isOnFace(end)
 
 /** At its end the next step of the line, or a corner, is as near. */
 function isWithinStep({ type, step, worldPoint }: SnapCandidate): boolean {
