@@ -27,15 +27,15 @@ export async function measureSnapping(): Promise<Record<string, string>> {
   // The ray tests come with the bounds trees.
   createBoundsTrees().scheduleBoundsTreeBuild(new Mesh())
   const { app } = createSceneApp(...makePanels())
-  const { navigation, loading } = app.session
-  navigation.workingBounds.setFromObject(loading.currentModel!)
+  const { display, opened } = app.session
+  display.workingBounds.setFromObject(opened.currentModel!)
   const figures: Record<string, string> = { 'measured in': `Node.js ${process.version}, not in the browser` }
   for (const [from, distance] of Object.entries(distances)) {
     const camera = new PerspectiveCamera(45, sceneView.width / sceneView.height, distance / 100, 1e7)
     camera.position.set(0.3 * distance, -distance, 0.1 * distance)
     camera.up.set(0, 0, 1)
     camera.lookAt(0, 0, 0)
-    Object.assign(navigation, { activeCamera: camera, orbitControls: { target: new Vector3() } })
+    Object.assign(app.session.views, { activeCamera: camera, orbitControls: { target: new Vector3() } })
     const timesOf = (use: (pointer: PointerRecord) => void) =>
       Array.from({ length: fingers }, (_, finger) => {
         const place = { clientX: 100 + ((finger * 37) % 200), clientY: 300 + ((finger * 53) % 200) }

@@ -1,27 +1,39 @@
 import { createDisplayState, type DisplayState } from './display/state.ts'
 import { createFieldState, type FieldState } from './field/state.ts'
+import { createLayerToolsState, type LayerToolsState } from './layer_tools/state.ts'
+import { createMarkListState, type MarkListState } from './mark_list/state.ts'
+import { createMarkupToolsState, type MarkupToolsState } from './markup_tools/state.ts'
 import { createMeasureState, type MeasureState } from './measure/state.ts'
-import { createModelLoadingState, type ModelLoadingState } from './model_loading/state.ts'
 import { createNavigationState, type NavigationState } from './navigation/state.ts'
+import { createOpenModelState, type OpenModelState } from './open_model/state.ts'
+import { createOpeningState, type OpeningState } from './opening/state.ts'
+import { createPageControlsState, type PageControlsState } from './page_controls/state.ts'
 import { createSelectionState, type SelectionState } from './selection/state.ts'
 import { createSessionEditState, type SessionEditState } from './session_edit/state.ts'
 import { createShellState, type ShellState } from './shell/state.ts'
+import { createViewsState, type ViewsState } from './views/state.ts'
 
-/** The session state: one slice per subsystem, written by its own folder and read by all. */
+/** The session state: one slice per folder, written by it and read by those above. */
 export interface Session {
   readonly shell: ShellState
-  readonly loading: ModelLoadingState
+  readonly opened: OpenModelState
+  readonly views: ViewsState
   readonly display: DisplayState
   readonly navigation: NavigationState
+  readonly markList: MarkListState
   readonly selection: SelectionState
   readonly measure: MeasureState
-  readonly field: FieldState
+  readonly markupTools: MarkupToolsState
   readonly edit: SessionEditState
+  readonly layerTools: LayerToolsState
+  readonly field: FieldState
+  readonly opening: OpeningState
+  readonly pageControls: PageControlsState
 }
 
 /** The session state as one folder may use it: its own slice is there to be written, the others to be read. */
-export type SessionOf<Own extends keyof Session> = {
-  readonly [Slice in keyof Session]: Slice extends Own ? Session[Slice] : ReadOnlyState<Session[Slice]>
+export type SessionOf<Own extends keyof Session> = { readonly [Slice in Own]: Session[Slice] } & {
+  readonly [Slice in Exclude<keyof Session, Own>]: ReadOnlyState<Session[Slice]>
 }
 
 /**
@@ -45,12 +57,18 @@ type Living = EventTarget | { clone(): unknown } | { dispose(): void }
 export function createSession(): Session {
   return {
     shell: createShellState(),
-    loading: createModelLoadingState(),
+    opened: createOpenModelState(),
+    views: createViewsState(),
     display: createDisplayState(),
     navigation: createNavigationState(),
+    markList: createMarkListState(),
     selection: createSelectionState(),
     measure: createMeasureState(),
-    field: createFieldState(),
+    markupTools: createMarkupToolsState(),
     edit: createSessionEditState(),
+    layerTools: createLayerToolsState(),
+    field: createFieldState(),
+    opening: createOpeningState(),
+    pageControls: createPageControlsState(),
   }
 }

@@ -29,23 +29,23 @@ beforeEach(() => {
 
 /** Each row: what must have happened before what, and why it would break otherwise. */
 test.each([
-  ['shell.readStoredState', 'shell.createRenderer', 'the renderer takes its settings from the record'],
+  ['pageControls.readStoredState', 'shell.createRenderer', 'the renderer takes its settings from the record'],
   ['shell.createRenderer', 'navigation.createMainControls', 'controls watch the canvas'],
   ['navigation.createMainControls', 'edit.createTransformGizmo', 'a gizmo switches the controls off'],
   [
-    'shell.installPressGuards',
+    'pageControls.installPressGuards',
     'edit.installGizmoListeners',
     'a press that closes a panel never reaches a gizmo',
   ],
   [
     'navigation.createQuadControls',
-    'shell.installPointerListeners',
+    'pageControls.installPointerListeners',
     'controls stand before who watches them',
   ],
-  ['edit.installGizmoListeners', 'shell.installPointerListeners', 'a gizmo drag is no tap'],
-  ['shell.wireControls', 'setAnimationLoop', 'frames begin when everything is wired'],
-  ['shell.setToolMode', 'shell.applyDisplaySettings', 'the view is routed before it is drawn'],
-  ['shell.syncPrivacyChoice', 'shell.openPrivacyChoice', 'the host may know of a consent'],
+  ['edit.installGizmoListeners', 'pageControls.installPointerListeners', 'a gizmo drag is no tap'],
+  ['pageControls.wireControls', 'setAnimationLoop', 'frames begin when everything is wired'],
+  ['shell.setToolMode', 'display.applyDisplaySettings', 'the view is routed before it is drawn'],
+  ['pageControls.syncPrivacyChoice', 'pageControls.openPrivacyChoice', 'the host may know of a consent'],
 ])('%s comes before %s: %s', (first, second) => {
   const names = start().names()
   expect(names).toContain(first)
@@ -56,22 +56,22 @@ describe('the first screen', () => {
   test('without consent the privacy choice opens and nothing is checked online', () => {
     const { names } = start()
     vi.advanceTimersByTime(60_000)
-    expect(names()).toContain('shell.openPrivacyChoice')
-    expect(names()).not.toContain('shell.openTutorial')
-    expect(names()).not.toContain('shell.runAutomaticNoticeCheck')
+    expect(names()).toContain('pageControls.openPrivacyChoice')
+    expect(names()).not.toContain('pageControls.openTutorial')
+    expect(names()).not.toContain('pageControls.runAutomaticNoticeCheck')
   })
 
   test('a consent that only the host knows counts, and the check comes 800 ms later', () => {
     const { names } = start((app) => {
-      app.shell.syncPrivacyChoice = () => {
-        app.session.shell.privacyChoice = 'accepted'
+      app.pageControls.syncPrivacyChoice = () => {
+        app.session.pageControls.privacyChoice = 'accepted'
       }
     })
-    expect(names()).not.toContain('shell.openPrivacyChoice')
-    expect(names()).toContain('shell.openTutorial')
+    expect(names()).not.toContain('pageControls.openPrivacyChoice')
+    expect(names()).toContain('pageControls.openTutorial')
     vi.advanceTimersByTime(799)
-    expect(names()).not.toContain('shell.runAutomaticNoticeCheck')
+    expect(names()).not.toContain('pageControls.runAutomaticNoticeCheck')
     vi.advanceTimersByTime(1)
-    expect(names()).toContain('shell.runAutomaticNoticeCheck')
+    expect(names()).toContain('pageControls.runAutomaticNoticeCheck')
   })
 })

@@ -5,70 +5,70 @@ import type { App } from './app.ts'
  * the listeners that watch them, and of the window's listeners the earlier ones may hide an event from the later ones.
  */
 export function startUp(app: App) {
-  const { shell, display, navigation, field, edit } = app
+  const { pageControls, shell, display, navigation, markupTools, field, edit } = app
 
-  shell.mountFeatureIcons()
+  pageControls.mountFeatureIcons()
   shell.installKeyboardSafeDialogs()
-  shell.readStoredState()
+  pageControls.readStoredState()
 
   shell.createRenderer()
   display.createSceneObjects()
-  field.createPlanarMarkupGroup()
+  markupTools.createPlanarMarkupGroup()
   navigation.createMainControls()
   edit.createTransformGizmo()
   display.createViewerLights()
 
-  shell.installPressGuards()
+  pageControls.installPressGuards()
   navigation.createQuadControls()
   navigation.installZoomHold()
   edit.installGizmoListeners()
   field.createTextFindReplace()
-  shell.installPointerListeners()
-  shell.wireControls()
-  shell.installBackButton()
+  pageControls.installPointerListeners()
+  pageControls.wireControls()
+  pageControls.installBackButton()
 
   showFirstScreen(app)
-  shell.installIdleFrameInvalidations()
+  pageControls.installIdleFrameInvalidations()
 }
 
 function showFirstScreen(app: App) {
-  const { session, shell, loading, navigation, selection, edit } = app
+  const { session, pageControls, shell, display, opening, navigation, selection, edit } = app
 
-  session.shell.renderer.setAnimationLoop((time) => shell.runAnimationFrame(time))
+  session.shell.renderer.setAnimationLoop((time) => pageControls.runAnimationFrame(time))
   observeSizes(app)
   shell.setToolMode('select')
   selection.updateContinuousAddButton()
   edit.refreshEditMenuState()
-  shell.syncSettingsControls()
+  pageControls.syncSettingsControls()
   navigation.updateAutoOrbitPanel()
-  loading.refreshEmptyStatePage()
-  loading.restoreModelLoadJournal()
+  opening.refreshEmptyStatePage()
+  opening.restoreModelLoadJournal()
 
-  shell.syncPrivacyChoice()
-  shell.renderPrivacyStatus()
-  shell.renderOnlineCheckTimes()
-  shell.readNetworkState()
-  shell.applyDisplaySettings()
-  shell.resizeViewport()
+  pageControls.syncPrivacyChoice()
+  pageControls.renderPrivacyStatus()
+  pageControls.renderOnlineCheckTimes()
+  pageControls.readNetworkState()
+  display.applyDisplaySettings()
+  pageControls.resizeViewport()
   askForConsentOrWelcome(app)
 }
 
-function observeSizes({ ui, session, shell, navigation }: App) {
-  new ResizeObserver(() => shell.resizeViewport()).observe(ui.viewport)
+function observeSizes({ ui, session, pageControls, navigation }: App) {
+  new ResizeObserver(() => pageControls.resizeViewport()).observe(ui.viewport)
   // The four views leave room for the bars above and below them.
   const bars = new ResizeObserver(() => {
-    if (session.navigation.quadViewActive) navigation.layoutQuadViewOverlay({ force: true })
+    if (session.views.quadViewActive) navigation.layoutQuadViewOverlay({ force: true })
   })
   for (const bar of document.querySelectorAll('.topbar')) bars.observe(bar)
   for (const bar of [ui.toolbar, ui.drawingGuide]) bars.observe(bar)
 }
 
 /** Nothing goes online before the user has accepted the privacy policy. */
-function askForConsentOrWelcome({ session, shell }: App) {
-  if (session.shell.privacyChoice !== 'accepted') {
-    shell.openPrivacyChoice()
+function askForConsentOrWelcome({ session, pageControls }: App) {
+  if (session.pageControls.privacyChoice !== 'accepted') {
+    pageControls.openPrivacyChoice()
     return
   }
-  if (!shell.isTutorialSeen()) shell.openTutorial()
-  setTimeout(() => shell.runAutomaticNoticeCheck(), 800)
+  if (!pageControls.isTutorialSeen()) pageControls.openTutorial()
+  setTimeout(() => pageControls.runAutomaticNoticeCheck(), 800)
 }

@@ -14,7 +14,7 @@ const page: never = new Proxy(() => {}, {
 }) as never
 
 /** What has nothing to do with the open model. */
-const staying = ['display.dirtyQuadViews', 'edit.gizmoHandles']
+const staying = ['display.dirtyQuadViews', 'display.gizmoHandles']
 /** Of the fingers on the screen. */
 const pointers = /pointer/i
 
@@ -37,7 +37,7 @@ test('every list, set and map of the session state lets go of the model when it 
   for (const name of ['requestAnimationFrame', 'cancelAnimationFrame']) vi.stubGlobal(name, () => 0)
   const app = createApp(page)
   app.session.shell.renderer = page
-  app.session.loading.currentModel = new Group()
+  app.session.opened.currentModel = new Group()
   const trace = makeTrace()
   const fields = () =>
     Object.entries(app.session)
@@ -54,7 +54,7 @@ test('every list, set and map of the session state lets go of the model when it 
     else if (Array.isArray(value)) value.push(trace)
   }
 
-  app.loading.unloadCurrentModel()
+  app.opened.closeModel()
   const holding = fields().filter(
     ({ value }) =>
       (Array.isArray(value) && value.includes(trace)) ||

@@ -3,7 +3,15 @@ import { dirname, join, relative, resolve } from 'node:path'
 import { fileURLToPath } from 'node:url'
 import { expect, test } from 'vitest'
 
-const source = fileURLToPath(new URL('../src', import.meta.url))
+const path = (relative: string) => fileURLToPath(new URL(relative, import.meta.url))
+const source = path('../src')
+
+/** The line of the folders, from the ground up, as the guide to the code draws it. */
+const floors = [
+  ...readFileSync(path('../docs/finding_your_way.md'), 'utf8')
+    .match(/^`page` → .*$/m)![0]
+    .matchAll(/`(\w+)`/g),
+].map(([, folder]) => folder!)
 
 /** These put the program together and may import from every folder. */
 const COMPOSITION = ['main.ts', 'start_up.ts', 'app.ts', 'session.ts']
@@ -33,37 +41,20 @@ const imports = files
   )
   .filter(({ target }) => target !== PACKAGE)
 const folderOf = (file: string) => file.split('/')[0]!
-const isOutside = ({ file, target }: Import) => folderOf(file) !== folderOf(target)
+const floorOf = (file: string) => floors.indexOf(folderOf(file))
 const named = (found: readonly Import[]) => found.map(({ file, target }) => `${file} → ${target}`)
 
-test('the ground floor imports from none of the folders above it, not even types', () => {
-  expect(files.filter((file) => file.startsWith('base/')).length).toBeGreaterThan(0)
-  expect(named(imports.filter((found) => folderOf(found.file) === 'base' && isOutside(found)))).toEqual([])
+test('every folder has its place in the line', () => {
+  expect([...new Set(files.map(folderOf))].sort()).toEqual([...floors].sort())
 })
 
-test('a module imports from its own folder and from the ground floor; of a neighbour only the types beside its services', () => {
-  const isShared = ({ target }: Import) => /^(?:base|page)\/|\.css(?:\?.*)?$/.test(target)
-  const isOpenType = ({ target, isType }: Import) => isType && !target.includes('/core/')
-  const upstairs = imports.filter(({ file }) => folderOf(file) !== 'base')
-  expect(
-    named(upstairs.filter((found) => isOutside(found) && !isShared(found) && !isOpenType(found))),
-  ).toEqual([])
+test('a module imports from its own folder and from those below it, types included', () => {
+  expect(named(imports.filter(({ file, target }) => floorOf(target) > floorOf(file)))).toEqual([])
 })
 
 test('pure modules import only pure modules', () => {
-  const isPure = (file: string) => file.includes('/core/') || file.startsWith('base/')
+  const isPure = (file: string) => /\/core\/|^(?:base|page)\//.test(file)
   expect(
     named(imports.filter(({ file, target, isType }) => isPure(file) && !isType && !isPure(target))),
   ).toEqual([])
-})
-
-test('what stands on the ground floor serves more than one folder', () => {
-  const usersOf = (file: string, known = new Set<string>()): string[] =>
-    imports.flatMap((found) => {
-      if (found.target !== file || known.has(found.file)) return []
-      known.add(found.file)
-      return folderOf(found.file) === 'base' ? usersOf(found.file, known) : [folderOf(found.file)]
-    })
-  const ownFloor = files.filter((file) => file.startsWith('base/') && new Set(usersOf(file)).size < 2)
-  expect(ownFloor).toEqual([])
 })

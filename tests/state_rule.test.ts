@@ -3,23 +3,23 @@ import type { AppOf } from '../src/app.ts'
 import { createRecordingApp } from './support/recording_app.ts'
 
 test('a folder writes its own slice of the session state; writing another one does not compile', () => {
-  const { session }: AppOf<'field'> = createRecordingApp().app
+  const { session }: AppOf<'field' | 'markList'> = createRecordingApp().app
   session.field.siteIssues = [{}]
-  session.field.selectedMarkupIds.add('a')
+  session.markList.selectedMarkupIds.add('a')
   expect(session.field.siteIssues).toHaveLength(1)
 
-  const { loading, selection } = session
+  const { opened, selection } = session
   const attempts = [
     // @ts-expect-error: a field
-    () => (session.loading.openFileInfo = null),
+    () => (session.opened.openFileInfo = null),
     // @ts-expect-error: a field of a slice taken apart
-    () => (loading.showAllOverride = true),
+    () => (opened.showAllOverride = true),
     // @ts-expect-error: a set
-    () => loading.hiddenObjects.clear(),
+    () => opened.hiddenObjects.clear(),
     // @ts-expect-error: a map
-    () => session.edit.sessionJoinKinds.set('a', 'curve'),
+    () => session.opened.sessionJoinKinds.set('a', 'curve'),
     // @ts-expect-error: a list
-    () => selection.selectionItems.push(),
+    () => opened.selectionItems.push(),
     // @ts-expect-error: a field of a record in the slice
     () => (selection.selectionFilter.enabled = true),
   ]

@@ -15,9 +15,9 @@ import {
   measureTappedParts,
 } from '../../src/measure/core/curve_length.ts'
 import { createObjectAreas } from '../../src/measure/object_areas.ts'
-import { SharedMaterials } from '../../src/model_loading/core/shared_materials.ts'
-import { LabelMaker } from '../../src/model_loading/loader/label_sprites.ts'
-import { SceneBuilder } from '../../src/model_loading/loader/scene_builder.ts'
+import { LabelMaker } from '../../src/open_model/labels/label_sprites.ts'
+import { SharedMaterials } from '../../src/opening/core/shared_materials.ts'
+import { SceneBuilder } from '../../src/opening/loader/scene_builder.ts'
 import { computeMinimumBox } from '../../src/session_edit/core/minimum_box.ts'
 import { decodeFile } from '../../tests/support/decode.ts'
 import { practiceModels, readingCore } from '../../tests/support/fixtures.ts'

@@ -18,10 +18,10 @@ import { finish } from '../base/interaction/steps.ts'
 import type { AnnotationLine, AnnotationRecord, PointTuple } from '../base/model/decoded_objects.ts'
 import { dataOf } from '../base/model/object_data.ts'
 import { pixelsPerWorldUnit } from '../base/view/camera_math.ts'
-import { buildAnnotation, buildTextDot } from '../model_loading/loader/annotation_objects.ts'
-import { LabelMaker } from '../model_loading/loader/label_sprites.ts'
-import { createDisplayIndex } from '../model_loading/model_index/display_index.ts'
-import { createObjectLookups } from '../model_loading/model_index/object_lookups.ts'
+import { createDisplayIndex } from '../open_model/display_index.ts'
+import { LabelMaker } from '../open_model/labels/label_sprites.ts'
+import { createObjectLookups } from '../open_model/object_lookups.ts'
+import { buildAnnotation, buildTextDot } from '../opening/loader/annotation_objects.ts'
 import { createDisplay } from './index.ts'
 
 const VIEW_HEIGHT = 800
@@ -35,15 +35,14 @@ beforeEach(() => {
   const ui = Object.assign(createFakeUi(), { canvas: { clientWidth: 400, clientHeight: VIEW_HEIGHT } })
   app = { ...createRecordingApp().app, ui }
   const lookups = createObjectLookups(app)
-  Object.assign(app.loading, lookups, createDisplayIndex(app, lookups), {
-    selectedAnnotationRoots: () => new Set(),
-  })
+  Object.assign(app.opened, lookups, createDisplayIndex(app, lookups))
+  Object.assign(app.display, { selectedAnnotationRoots: () => new Set() })
   Object.assign(app.display, createDisplay(app), { bindModelEdgeTaskOwner: () => ({ ownerGeneration: 1 }) })
-  camera = app.session.navigation.activeCamera as PerspectiveCamera
-  app.navigation.mainPixelsPerWorldUnit = (distance, height = VIEW_HEIGHT) =>
+  camera = app.session.views.activeCamera as PerspectiveCamera
+  app.views.mainPixelsPerWorldUnit = (distance, height = VIEW_HEIGHT) =>
     pixelsPerWorldUnit(camera, height, distance) ?? 0
   model = new Group()
-  app.session.loading.currentModel = model
+  app.session.opened.currentModel = model
 })
 
 /** Model units are millimetres; the text of a dimension from 0 to 5000 is 100 high. */
@@ -77,17 +76,17 @@ function add(kind: string, more: Partial<AnnotationRecord> = {}) {
 
 /** Looks at the middle of the dimension; shows the parts as they are drawn then. */
 function look(from: [number, number, number], up: [number, number, number] = [0, 1, 0]) {
-  if (app.session.loading.annotationLabelRecords.length === 0) {
+  if (app.session.opened.annotationLabelRecords.length === 0) {
     app.display.buildPlanarLabelProxies()
-    finish(app.loading.buildDisplayObjectIndexInSteps())
+    finish(app.opened.buildDisplayObjectIndexInSteps())
   }
   camera.up.set(...up)
   camera.position.set(...from)
   camera.lookAt(2500, 0, 0)
   camera.updateMatrixWorld()
-  for (const annotation of app.session.loading.logicalAnnotations) {
+  for (const annotation of app.session.opened.logicalAnnotations) {
     const distance = camera.position.distanceTo(annotation.anchor)
-    annotation.projectedSpanPixels = 5000 * app.navigation.mainPixelsPerWorldUnit(distance)
+    annotation.projectedSpanPixels = 5000 * app.views.mainPixelsPerWorldUnit(distance)
   }
   app.display.updateAnnotationDisplay()
 }
@@ -126,7 +125,7 @@ test('far away the letters of a dimension grow to 10 pixels, or not at all where
   const letters = () => {
     const height = planeOf(dimension).getWorldScale(new Vector3()).y
     const share = dataOf(spriteOf(dimension)).tavikLabelRecipe!.options.displayHeightScale!
-    return (height / share) * app.navigation.mainPixelsPerWorldUnit(camera.position.z)
+    return (height / share) * app.views.mainPixelsPerWorldUnit(camera.position.z)
   }
   look([2500, 0, 2000])
   expect(planeOf(dimension).scale.y).toBeCloseTo(dataOf(planeOf(dimension)).tavikBaseLabelScale![1])
@@ -162,20 +161,20 @@ test('the text of a dimension grows as high as the strip between its line and wh
 test('the text of a dimension that is moved grows no further', () => {
   const dimension = add('DimLinear')
   look([2500, 0, 150000])
-  const [annotation] = app.session.loading.logicalAnnotations
+  const [annotation] = app.session.opened.logicalAnnotations
   const { worldSpan } = annotation!
-  app.loading.refreshIndexedPlaces([dimension])
+  app.opened.refreshIndexedPlaces([dimension])
   expect(annotation!.worldSpan).toBe(worldSpan)
 })
 
 test('a selected dimension keeps the size of its text when the highlights are drawn anew', () => {
   const dimension = add('DimLinear')
   app.session.shell.displaySettings.annotationFacingMode = 'camera'
-  app.session.selection.selectedMembers = new Set(dimension.children)
-  app.session.selection.primarySelectedObject = dimension
+  app.session.opened.selectedMembers = new Set(dimension.children)
+  app.session.opened.primarySelectedObject = dimension
   const label = spriteOf(dimension)
   app.display.buildPlanarLabelProxies()
-  finish(app.loading.buildDisplayObjectIndexInSteps())
+  finish(app.opened.buildDisplayObjectIndexInSteps())
   app.display.applyHighlightMaterials()
   look([2500, 0, 2000])
   const height = label.scale.y
@@ -211,7 +210,7 @@ test('the text of a leader begins where its line ends', () => {
 
 test('a selected text dot keeps its size, and its place over the others, when the highlights are drawn anew', () => {
   const label = addDot()
-  app.session.selection.selectedMembers = new Set([label])
+  app.session.opened.selectedMembers = new Set([label])
   look([2500, 0, 2000])
   const height = label.scale.y
   app.display.applyHighlightMaterials()
@@ -223,13 +222,13 @@ test('every part of a selected text or dimension shows that it is selected, also
   model.add(panel)
   const owners = [add('DimLinear'), add('Text'), addDot()]
   app.display.buildPlanarLabelProxies()
-  finish(app.loading.buildDisplayObjectIndexInSteps())
+  finish(app.opened.buildDisplayObjectIndexInSteps())
   finish(app.display.rebuildDisplayMaterialsInSteps())
-  const members = owners.flatMap(app.loading.collectDrawableObjects) as Mesh[]
+  const members = owners.flatMap(app.opened.collectDrawableObjects) as Mesh[]
   const colors = () => members.map(({ material }) => (material as MeshBasicMaterial).color.getHexString())
   const plain = colors()
-  const { selection } = app.session
-  Object.assign(selection, { primarySelectedObject: panel, selectedMembers: new Set([panel, ...members]) })
+  const { opened } = app.session
+  Object.assign(opened, { primarySelectedObject: panel, selectedMembers: new Set([panel, ...members]) })
   app.display.applyHighlightMaterials()
   expect(members.length).toBeGreaterThan(owners.length)
   expect(colors().filter((color, index) => color === plain[index])).toEqual([])
@@ -257,26 +256,26 @@ test('text dots never cover each other: they shrink, then those in front show, a
 
   look([2500, 0, 950])
   expect(dots.map(({ visible }) => visible)).toEqual([true, false, false])
-  app.session.selection.selectedMembers = new Set([behind])
+  app.session.opened.selectedMembers = new Set([behind])
   look([2500, 0, 950])
   expect(dots.map(({ visible }) => visible)).toEqual([false, false, true])
   const panel = new Group()
-  app.session.field.componentByLabel = new WeakMap([[right, { objects: [panel] } as never]])
-  app.session.selection.selectedMembers = new Set([panel])
+  app.session.opened.componentByLabel = new WeakMap([[right, { objects: [panel] } as never]])
+  app.session.opened.selectedMembers = new Set([panel])
   look([2500, 0, 950])
   expect(dots.map(({ visible }) => visible)).toEqual([false, true, false])
   look([2500, 0, 600])
   expect(right.scale.y).toBeGreaterThan(heights[1]!)
 
   // In the four views those show that have room in one of them.
-  const { iso } = app.session.navigation.quadViewCameras
+  const { iso } = app.session.views.quadViewCameras
   iso.position.set(2500, 0, 150)
   iso.lookAt(2500, 0, 0)
-  app.session.navigation.quadViewActive = true
+  app.session.views.quadViewActive = true
   look([2500, 0, 950])
   expect(dots.map(({ visible }) => visible)).toEqual([true, true, false])
   // A picture of the one that has no room for both shows one.
-  const { front } = app.session.navigation.quadViewCameras
+  const { front } = app.session.views.quadViewCameras
   front.position.set(2500, 0, 150)
   front.updateMatrixWorld()
   Object.assign(front, { left: -900, right: 900, top: 900, bottom: -900, near: 1, far: 1000 })
@@ -306,7 +305,7 @@ test('a text dot in a scaled block is as large as the others', () => {
   block.scale.setScalar(25.4)
   block.add(model.children[1]!)
   model.add(block)
-  app.session.loading.annotationLabelRecords = []
+  app.session.opened.annotationLabelRecords = []
   look([2500, 0, 2000])
   const [inBlock, alone] = [block.children[0]!, model.children[0]!]
   expect(inBlock.getWorldScale(new Vector3()).y).toBeCloseTo(alone.getWorldScale(new Vector3()).y)

@@ -4,7 +4,7 @@ import { dataOf } from '../base/model/object_data.ts'
 import { isDimensionType } from '../base/model/object_types.ts'
 import { normalizeAnnotationOptimizationMode } from '../base/view/settings_record.ts'
 import type { ViewKey } from '../base/view/view_keys.ts'
-import type { AnnotationLabelRecord, LogicalAnnotation } from '../model_loading/records.ts'
+import type { AnnotationLabelRecord, LogicalAnnotation } from '../open_model/records.ts'
 import type { App } from './app.ts'
 import {
   annotationModelSpaceFactor,
@@ -35,7 +35,7 @@ export interface ShownLabel {
  * Runs several times a second while the view moves.
  */
 export function createAnnotationDisplay(app: App) {
-  const { ui, session, loading, display, navigation } = app
+  const { ui, session, display, opened, views } = app
   const { showTextDots } = createTextDots(app)
   const view = { x: new Vector3(), y: new Vector3(), z: new Vector3(), perspective: true }
   const place = new Vector3()
@@ -47,18 +47,18 @@ export function createAnnotationDisplay(app: App) {
   const labelLists = new WeakMap<readonly AnnotationLabelRecord[], ShownLabel[]>()
 
   function updateAnnotationDisplay(pixelScale = 1, pictured?: ViewKey) {
-    const { annotationLabelRecords, logicalAnnotations } = session.loading
+    const { annotationLabelRecords, logicalAnnotations } = session.opened
     const labels =
       labelLists.get(annotationLabelRecords) ?? listLabels(annotationLabelRecords, logicalAnnotations)
-    const camera = session.navigation.activeCamera
+    const camera = session.views.activeCamera
     camera.matrixWorld.extractBasis(view.x, view.y, view.z)
     view.perspective = 'isPerspectiveCamera' in camera
     pictureScale = pixelScale
     pictureHeight = pixelScale * Math.max(1, ui.canvas.clientHeight || ui.viewport.clientHeight)
 
     showLinesAtScale(logicalAnnotations)
-    const selectedRoots = loading.selectedAnnotationRoots()
-    const { selectedMembers } = session.selection
+    const selectedRoots = display.selectedAnnotationRoots()
+    const { selectedMembers } = session.opened
     const isSelected = ({ annotation: { root, members } }: ShownLabel) =>
       selectedRoots.has(root) || members.some((member) => selectedMembers.has(member))
     const selected = new Set(selectedMembers.size > 0 ? labels.filter(isSelected) : [])
@@ -80,7 +80,7 @@ export function createAnnotationDisplay(app: App) {
   ): ShownLabel[] {
     const annotationOf = new Map(annotations.map((annotation) => [annotation.root, annotation]))
     const labels = records.map(({ object: label }) => {
-      const annotation = annotationOf.get(loading.annotationOwnerOf(label))!
+      const annotation = annotationOf.get(opened.annotationOwnerOf(label))!
       return {
         label,
         proxy: dataOf(label).tavikPlanarLabelProxy as Mesh | undefined,
@@ -164,11 +164,11 @@ export function createAnnotationDisplay(app: App) {
 
   /** 0 behind the camera. */
   function heightOnScreen({ matrixWorld }: Mesh): number {
-    const camera = session.navigation.activeCamera
+    const camera = session.views.activeCamera
     const depth = -place.setFromMatrixPosition(matrixWorld).sub(camera.position).dot(view.z)
     if (depth <= camera.near / 2) return 0
     const height = normal.setFromMatrixColumn(matrixWorld, 1).length()
-    return height * navigation.mainPixelsPerWorldUnit(depth, pictureHeight)
+    return height * views.mainPixelsPerWorldUnit(depth, pictureHeight)
   }
 
   function facingCosine({ matrixWorld }: Mesh): number {

@@ -22,7 +22,7 @@ const colorOnLight = '#343942'
 const colorOnDark = '#d4dae4'
 
 /** While the view moves, objects may be drawn as the lines of their boxes: a choice for old phones. */
-export function createBoundsProxies({ session, loading, navigation, edit }: App) {
+export function createBoundsProxies({ session, opened, views }: App) {
   const boxes = new Group()
   boxes.name = '导航临时包围框'
   let replaced: Object3D[] = []
@@ -54,10 +54,10 @@ export function createBoundsProxies({ session, loading, navigation, edit }: App)
     revision = session.display.nonEdgeRenderRevision
     /** Objects that are cut, and those that are not. */
     const groups = new Map<Plane[] | null, Box3[]>()
-    for (const { object, box } of session.loading.objectRecords) {
+    for (const { object, box } of session.opened.objectRecords) {
       if (replaced.length === mostBoxes) break
       if (box.isEmpty() || object.children.length > 0) continue
-      if (!loading.isVisibleInModel(object) || edit.isSessionRemoved(object)) continue
+      if (!opened.isVisibleInModel(object) || opened.isSessionRemoved(object)) continue
       const planes = materialsOf((object as Mesh).material)[0]?.clippingPlanes ?? null
       const group = groups.get(planes) ?? []
       group.push(box)
@@ -82,16 +82,16 @@ export function createBoundsProxies({ session, loading, navigation, edit }: App)
   }
 
   const navigationActivity = createNavigationActivityTracker(
-    (controls) => navigation.heldPointerIds(controls).length > 0,
+    (controls) => views.heldPointerIds(controls).length > 0,
     () => performance.now(),
   )
 
   function isDynamicBoundsActive(): boolean {
     return (
       session.shell.displaySettings.dynamicBoundsEnabled &&
-      session.edit.gizmoPointer === null &&
+      session.display.gizmoPointer === null &&
       !session.shell.runningTool?.movesSelection &&
-      (session.navigation.autoOrbitRunning || navigationActivity.isActive())
+      (session.views.autoOrbitRunning || navigationActivity.isActive())
     )
   }
 

@@ -20,7 +20,7 @@ import { createRecordingApp } from '../../tests/support/recording_app.ts'
 import type { App } from '../app.ts'
 import { finish } from '../base/interaction/steps.ts'
 import { installLineLift } from '../base/view/line_lift.ts'
-import { createObjectLookups } from '../model_loading/model_index/object_lookups.ts'
+import { createObjectLookups } from '../open_model/object_lookups.ts'
 import { renderedModeId } from './core/display_mode_overrides.ts'
 import { createDisplay } from './index.ts'
 
@@ -30,18 +30,18 @@ const loaderDefault = new MeshStandardMaterial({ name: Loader.DEFAULT_MATERIAL_N
 
 beforeEach(() => {
   app = { ...createRecordingApp().app, ui: createFakeUi() }
-  Object.assign(app.loading, createObjectLookups(app))
+  Object.assign(app.opened, createObjectLookups(app))
   Object.assign(app.display, createDisplay(app))
   model = new Group()
   model.userData.layers = [{ color: { r: 200, g: 30, b: 30 } }, { color: { r: 0, g: 0, b: 0 } }]
-  app.session.loading.currentModel = model
+  app.session.opened.currentModel = model
 })
 
 function panel(layerIndex: number, material: Material = loaderDefault) {
   const mesh = new Mesh(new BoxGeometry(), material)
   mesh.userData = { objectType: 'Brep', attributes: { layerIndex, materialIndex: -1 } }
   model.add(mesh)
-  app.session.loading.renderableObjects.push(mesh)
+  app.session.opened.renderableObjects.push(mesh)
   return mesh
 }
 
@@ -57,10 +57,10 @@ test('an object that the file draws rendered keeps its render material in shaded
     })
   }
   rendered.userData.attributes.displayModeOverrides = [{ viewportId: all, displayModeId: renderedModeId }]
-  app.session.loading.modelHasOwnDisplayModes = true
+  app.session.opened.modelHasOwnDisplayModes = true
   showIn('shaded')
   expect([plain, rendered, onBlackLayer].map(colorOf)).toEqual(['#c81e1e', '#000080', '#ffffff'])
-  app.session.loading.layerSessionColors.set(0, '#00ff00')
+  app.session.opened.layerSessionColors.set(0, '#00ff00')
   showIn('shaded')
   expect([plain, rendered].map(colorOf)).toEqual(['#00ff00', '#000080'])
   showIn('rendered')
@@ -89,7 +89,7 @@ test('objects of one colour share one material, and the last one to leave dispos
 
   const shared = first.material as Material
   const disposed = countDisposals(shared)
-  app.session.loading.layerSessionColors.set(0, '#00ff00')
+  app.session.opened.layerSessionColors.set(0, '#00ff00')
   app.display.applyDisplayModeMaterial(first)
   expect(colorOf(first)).toBe('#00ff00')
   expect(second.material).toBe(shared)
@@ -111,7 +111,7 @@ test('a new colour of a layer shows in all of the four views', () => {
       app.display.renderInDisplayMode(mode, new PerspectiveCamera())
   }
   drawViews()
-  app.session.loading.layerSessionColors.set(0, '#00ff00')
+  app.session.opened.layerSessionColors.set(0, '#00ff00')
   app.display.scheduleLayerDisplayRefresh(0)
   vi.unstubAllGlobals()
   nextFrame.mock.lastCall![0]()
@@ -121,7 +121,7 @@ test('a new colour of a layer shows in all of the four views', () => {
 
 test('a colour that the user gives looks as it does when it comes from the file', () => {
   const [fromFile, byHand] = [panel(0), panel(1)]
-  app.session.loading.layerSessionColors.set(1, '#c81e1e')
+  app.session.opened.layerSessionColors.set(1, '#c81e1e')
   showIn('shaded')
   const lookOf = ({ material }: Mesh) => {
     const { color, metalness, roughness, emissiveIntensity, emissive } = material as MeshStandardMaterial
@@ -145,7 +145,7 @@ test('wireframe hides surfaces but leaves them to be tapped, and curves as they 
   const curve = new Line(new BufferGeometry(), new LineBasicMaterial())
   curve.userData = { objectType: 'Curve', attributes: { layerIndex: 1 } }
   model.add(curve)
-  app.session.loading.renderableObjects.push(curve)
+  app.session.opened.renderableObjects.push(curve)
   showIn('shaded')
   const curveMaterial = curve.material
   expect(curveMaterial.color.getHex()).toBe(0)
@@ -159,7 +159,7 @@ test('a curve has another colour only while its own is that of the background', 
   const curve = new Line(new BufferGeometry(), new LineBasicMaterial())
   curve.userData = { objectType: 'Curve', attributes: { layerIndex: 1 } }
   model.add(curve)
-  app.session.loading.renderableObjects.push(curve)
+  app.session.opened.renderableObjects.push(curve)
   const shown = ['#101418', '#8dcdf4'].map((backgroundColor) => {
     Object.assign(app.session.shell.displaySettings, { backgroundColor })
     showIn('shaded')
@@ -174,7 +174,7 @@ test('a curve that takes the colour of its layer is still seen on the face that 
   const curve = new Line(new BufferGeometry(), loaded)
   curve.userData = { objectType: 'Curve', attributes: { layerIndex: 0 } }
   model.add(curve)
-  app.session.loading.renderableObjects.push(curve)
+  app.session.opened.renderableObjects.push(curve)
   showIn('shaded')
   const shown = curve.material as LineBasicMaterial
   expect([`#${shown.color.getHexString()}`, shown.customProgramCacheKey()]).toEqual([
@@ -236,7 +236,7 @@ test('selecting tints both sides of an object, and restoring puts everything bac
   const [mesh, other] = [panel(0), panel(0)]
   showIn('shaded')
   const base = mesh.material as Material
-  app.session.selection.selectedMembers = new Set([mesh])
+  app.session.opened.selectedMembers = new Set([mesh])
   app.display.applyHighlightMaterials()
   const highlighted = mesh.material as unknown as MeshStandardMaterial
   const expected = new Color('#c81e1e').lerp(new Color('#d85b00'), 0.62)
@@ -279,8 +279,8 @@ test('what an object takes off by itself stays for the others that wear it, and 
 test('ghosting needs one material per colour, not per object', () => {
   const panels = [panel(0), panel(0), panel(0), panel(1)]
   showIn('shaded')
-  app.session.loading.isolationMode = 'ghost'
-  app.session.selection.selectedMembers = new Set([panels[0]!])
+  app.session.opened.isolationMode = 'ghost'
+  app.session.opened.selectedMembers = new Set([panels[0]!])
   app.display.applyHighlightMaterials()
   expect(panels[1]!.material).toBe(panels[2]!.material)
   expect((panels[1]!.material as Material).opacity).toBe(0.14)

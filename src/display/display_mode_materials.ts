@@ -52,7 +52,7 @@ const mostFormer = 200
  * highlight and section start from there and go back to it.
  */
 export function createDisplayModeMaterials(
-  { session, shell, loading, display }: App,
+  { session, display, opened }: App,
   pool: MaterialPool,
   { materialFactsOf, viewportColorMaterial }: ReturnType<typeof createViewportColorMaterials>,
   { modeOf }: ViewModes,
@@ -65,7 +65,7 @@ export function createDisplayModeMaterials(
   }: {
     refreshHighlights?: boolean
   } = {}): Generator<void, void> {
-    if (!session.loading.currentModel) return
+    if (!session.opened.currentModel) return
     display.clearQuadModeCaches()
     const isLimited = state.objectsOfPass !== null && !display.isModelCut()
     const dress = createDresser()
@@ -80,17 +80,17 @@ export function createDisplayModeMaterials(
     })
     end()
     if (!refreshHighlights) return
-    if (isAnyMarked) shell.runMaterialPass()
+    if (isAnyMarked) display.runMaterialPass()
     else display.refreshEdgeOverlays({ scheduleSectionRebuild: false })
   }
 
-  const objectsToDress = () => state.objectsOfPass ?? session.loading.renderableObjects
+  const objectsToDress = () => state.objectsOfPass ?? session.opened.renderableObjects
 
   /** Whether an object wears something over its own look. */
   function createMarkCheck(): (object: Object3D) => boolean {
-    const isSelected = membershipOf(session.selection.selectedMembers)
-    const isGhosting = session.loading.isolationMode === 'ghost'
-    return (object) => isGhosting || isSelected(object) || loading.isEffectivelyLocked(object)
+    const isSelected = membershipOf(session.opened.selectedMembers)
+    const isGhosting = session.opened.isolationMode === 'ghost'
+    return (object) => isGhosting || isSelected(object) || opened.isEffectivelyLocked(object)
   }
 
   /** Gives objects their base materials; for one pass. */
@@ -144,11 +144,11 @@ export function createDisplayModeMaterials(
       // What the file says of the blocks around it may count, too.
       if (
         !attributes ||
-        session.loading.modelHasOwnDisplayModes ||
+        session.opened.modelHasOwnDisplayModes ||
         resolveColorSource(attributes) === 'parent'
       )
         return choose(object, mode)
-      const inherited = loading.inheritedFactsOf(object)
+      const inherited = opened.inheritedFactsOf(object)
       // Others have records of their own.
       if (!inherited.inBlock) return choose(object, mode)
       const { geometry } = object
@@ -262,7 +262,7 @@ export function createDisplayModeMaterials(
   function wornNow(): Set<Material> {
     const worn = new Set<MaterialSlot>()
     let last: MaterialSlot | undefined
-    for (const { material } of session.loading.renderableObjects as readonly Mesh[]) {
+    for (const { material } of session.opened.renderableObjects as readonly unknown[] as readonly Mesh[]) {
       // Of thousands of objects most wear what the one before them does.
       if (material !== last) worn.add(material)
       last = material

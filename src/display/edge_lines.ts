@@ -14,7 +14,7 @@ const selectedEdgeLimit = 48
 
 /** Finds the edge lines of the model, a few objects per frame. */
 export function createEdgeLines(app: App) {
-  const { session, loading, display } = app
+  const { session, opened, display } = app
   const { takeLines, makeInTurn, forgetSearches } = createEdgeSearch(app)
   const state = session.display
   let runStep: (() => void) | null = null
@@ -22,7 +22,7 @@ export function createEdgeLines(app: App) {
 
   /** Meshes of the file show their outline; surfaces, and meshes on request, all their edges. */
   function usesOutline(mesh: Mesh): boolean {
-    return !settings().meshFrameEnabled && loading.objectTypeOf(mesh) === 'Mesh'
+    return !settings().meshFrameEnabled && opened.objectTypeOf(mesh) === 'Mesh'
   }
 
   const findOwnEdges = (mesh: Mesh) => findEdges(mesh, { outline: usesOutline(mesh) })
@@ -47,7 +47,7 @@ export function createEdgeLines(app: App) {
     normalizeDisplayMode(settings().displayMode) === 'wireframe' || settings().modelEdgesEnabled === true
 
   function modelEdgesRequired(): boolean {
-    const { quadViewActive, quadViewDisplayModes } = session.navigation
+    const { quadViewActive, quadViewDisplayModes } = session.views
     return (
       globalEdgesRequired() || (quadViewActive && Object.values(quadViewDisplayModes).includes('wireframe'))
     )
@@ -60,7 +60,7 @@ export function createEdgeLines(app: App) {
   }
 
   function scheduleEdgeBatch({ force = false }: { force?: boolean } = {}) {
-    const model = session.loading.currentModel
+    const model = session.opened.currentModel
     if (!model || !(force || modelEdgesRequired())) return
     bindModelEdgeTaskOwner(model)
     cancelModelEdgeBuild()
@@ -69,7 +69,7 @@ export function createEdgeLines(app: App) {
     state.edgeBatchRunning = true
     state.edgeBatchProgress = 0
 
-    const targets = session.loading.renderableObjects
+    const targets = session.opened.renderableObjects
     let next = 0
     let shown = 0
     let hasNew = false
@@ -78,7 +78,7 @@ export function createEdgeLines(app: App) {
       if (!display.edgeTaskTracker.isCurrent(task, model)) return
       state.edgeStepRuns = true
       try {
-        const held = loading.isInitialDisplayHeld(session.navigation.activeCamera)
+        const held = display.isFrameHeld(session.views.activeCamera)
         const end = performance.now() + (held ? heldStepMs : stepMs)
         while (next < targets.length && performance.now() < end) {
           const object = targets[next++]!
@@ -138,7 +138,7 @@ export function createEdgeLines(app: App) {
   /** Selected objects show their edges also where the model shows none. */
   function findSelectedEdges() {
     let found = 0
-    for (const object of session.selection.selectedMembers) {
+    for (const object of session.opened.selectedMembers) {
       if (!hasEdges(object)) continue
       if (++found > selectedEdgeLimit) return
       findOwnEdges(object)

@@ -12,9 +12,9 @@ test.each([
   ['#bebebe', 'wireframe', '#525252'],
 ] as const)('edges on a layer of colour %s, %s, are %s', (layerColor, displayMode, edgeColor) => {
   const { app } = createRecordingApp()
-  app.loading.layerIndexOf = () => 0
-  app.loading.modelLayers = () => []
-  app.session.loading.layerSessionColors.set(0, layerColor)
+  app.opened.layerIndexOf = () => 0
+  app.opened.modelLayers = () => []
+  app.session.opened.layerSessionColors.set(0, layerColor)
   const { uniforms } = createEdgeMaterials(app, { drawnMode: () => displayMode }).edgeMaterialFor(new Mesh())
   expect(`#${uniforms.color.value.getHexString()}`).toBe(edgeColor)
 })
@@ -30,14 +30,14 @@ test.each([
   ['the colour that the user gave it', 'shaded', { tavikObjectColorOverride: '#c81e1e' }, '#0000c8'],
 ] as const)('an object that wears %s, %s: its edges', (_, displayMode, data, edgeColor) => {
   const { app } = createRecordingApp()
-  app.loading.layerIndexOf = () => 0
-  app.loading.modelLayers = () => [{ color: { r: 0, g: 0, b: 200 } }] as never
+  app.opened.layerIndexOf = () => 0
+  app.opened.modelLayers = () => [{ color: { r: 0, g: 0, b: 200 } }] as never
   const edges = createEdgeMaterials(app, { drawnMode: () => displayMode })
   const mesh = Object.assign(new Mesh(), { userData: data })
   const colorOf = () => `#${edges.edgeMaterialFor(mesh).uniforms.color.value.getHexString()}`
   expect(colorOf()).toBe(edgeColor)
   // Surfaces show the new colour of a layer over that of the file, too.
-  app.session.loading.layerSessionColors.set(0, '#00c800')
+  app.session.opened.layerSessionColors.set(0, '#00c800')
   edges.forgetColors()
   const isChosen = 'tavikObjectColorOverride' in data && displayMode === 'wireframe'
   expect(colorOf()).toBe(isChosen ? edgeColor : '#00c800')

@@ -32,7 +32,7 @@ interface LineColors {
 }
 
 /** The materials of edge lines: for each colour one, and one that the section cuts, since all objects of a colour share them. */
-export function createEdgeMaterials({ session, loading }: App, { drawnMode }: Pick<ViewModes, 'drawnMode'>) {
+export function createEdgeMaterials({ session, opened }: App, { drawnMode }: Pick<ViewModes, 'drawnMode'>) {
   const settings = () => session.shell.displaySettings
   const plainMaterials = materialsOfStates()
   const selectedMaterials = materialsOfStates()
@@ -64,7 +64,7 @@ export function createEdgeMaterials({ session, loading }: App, { drawnMode }: Pi
   function edgeColorOf(mesh: Mesh): string {
     if (!settings().modelEdgeFollowLayerColor) return effectiveEdgeColor(settings())
     const isAlone = drawnMode() === 'wireframe'
-    const own = (isAlone && ownColorOf(mesh)) || layerColorOf(loading.layerIndexOf(mesh))
+    const own = (isAlone && ownColorOf(mesh)) || layerColorOf(opened.layerIndexOf(mesh))
     const { alone, onSurfaces } = entryOf(shownColors, own, () => {
       const isPale = contrastBetween(new Color(own), white) < leastEdgeContrast
       return {
@@ -77,8 +77,8 @@ export function createEdgeMaterials({ session, loading }: App, { drawnMode }: Pi
 
   const layerColorOf = (layerIndex: number) =>
     entryOf(layerColors, layerIndex, () => {
-      const fileColor = colorRecordToHex(loading.modelLayers()[layerIndex]?.color, fallbackLayerColor)
-      return toHexColor(session.loading.layerSessionColors.get(layerIndex) ?? fileColor, fallbackLayerColor)
+      const fileColor = colorRecordToHex(opened.modelLayers()[layerIndex]?.color, fallbackLayerColor)
+      return toHexColor(session.opened.layerSessionColors.get(layerIndex) ?? fileColor, fallbackLayerColor)
     })
 
   /** That the user gave the object; else the file's, unless the user gave its layer another one. */
@@ -87,7 +87,7 @@ export function createEdgeMaterials({ session, loading }: App, { drawnMode }: Pi
     if (isSixDigitColor(chosen)) return chosen
     const isOfFile =
       resolveColorSource(attributes) === 'object' &&
-      !session.loading.layerSessionColors.has(loading.layerIndexOf(mesh))
+      !session.opened.layerSessionColors.has(opened.layerIndexOf(mesh))
     return isOfFile ? colorRecordToHex(attributes?.drawColor, null) : null
   }
 

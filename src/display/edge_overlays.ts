@@ -43,7 +43,7 @@ interface EdgeTraits extends MergeTraits {
 
 /** Decides which objects show their edges, and how. */
 export function createEdgeOverlays(
-  { session, loading, display }: App,
+  { session, opened, display }: App,
   { edgeLinesOf, takeLines, makeInTurn, findSelectedEdges, hasEdges }: EdgeLineStore,
   { edgeMaterialFor, forgetColors, restyleEdgeMaterials, disposeEdgeMaterials }: EdgeMaterials,
   { analysedEdges, refreshAnalysisColor }: AnalysedEdges,
@@ -83,8 +83,8 @@ export function createEdgeOverlays(
   const isLeftOut = (gapPixels: number) =>
     gapPixels < (session.display.viewMoving ? smallestMovingGapPixels : smallestGapPixels) && !isWireframe()
 
-  const passNow = () => session.shell.renderPassCache
-  const selectedNow = () => session.selection.selectedMembers
+  const passNow = () => session.opened.renderPassCache
+  const selectedNow = () => session.opened.selectedMembers
   const membership = oncePerPass(passNow, selectedNow, membershipOf)
   const isSelectedMember = (mesh: Mesh) => (passNow() ? membership()(mesh) : selectedNow().has(mesh))
 
@@ -94,7 +94,7 @@ export function createEdgeOverlays(
   function traitsOf(mesh: Mesh, former?: EdgeTraits): EdgeTraits | null {
     const isSelected = isSelectedMember(mesh)
     if (former && isInState(former, mesh, isSelected)) return former
-    const inherited = loading.inheritedFactsOf(mesh)
+    const inherited = opened.inheritedFactsOf(mesh)
     const { attributes, tavikObjectColorOverride: ownColor } = dataOf(mesh)
     const last = lastTraits.get(mesh.geometry)
     // On the same layers in the same state it has the same lines, in the same material.
@@ -105,16 +105,16 @@ export function createEdgeOverlays(
       isInState(last, mesh, isSelected)
     )
       return last
-    const ghosted = !isSelected && session.loading.isolationMode === 'ghost'
+    const ghosted = !isSelected && session.opened.isolationMode === 'ghost'
     if (!isSelected && (ghosted ? !isWireframe() : !showsModelEdges())) return null
     // Selecting an object gives its lines another colour.
     const hasFormerLines =
       former?.styleRevision === styleRevision && isCurrentVersion(former.geometry, mesh.geometry)
     const lines = hasFormerLines ? former.content : edgeLinesOf(mesh)
     if (!lines) return null
-    const selected = isSelected && !loading.isEffectivelyLocked(mesh)
+    const selected = isSelected && !opened.isEffectivelyLocked(mesh)
     const material = edgeMaterialFor(mesh, { selected, ghosted })
-    const isOneOfMany = selected && session.selection.selectedMembers.size > manySelected
+    const isOneOfMany = selected && session.opened.selectedMembers.size > manySelected
     const formerMaterial = isOneOfMany ? edgeMaterialFor(mesh) : null
     const { fineOutline } = lines
     if (

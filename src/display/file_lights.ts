@@ -60,13 +60,13 @@ export function createFileLights({ session, display }: App) {
   let loadNumber = 0
 
   function renderSettings(): RenderSettingsRecord {
-    return tablesOf(session.loading.currentModel).settings?.renderSettings ?? {}
+    return tablesOf(session.opened.currentModel).settings?.renderSettings ?? {}
   }
 
   function loadFileLights() {
     display.modelChanged()
     clearFileLights()
-    const model = session.loading.currentModel
+    const model = session.opened.currentModel
     if (!model) return
     model.traverse((object) => {
       if ('isLight' in object) takeOver(object as Light)
@@ -109,12 +109,12 @@ export function createFileLights({ session, display }: App) {
     const travel = new Vector3(x, y, z)
     const isKnown = [x, y, z].every(Number.isFinite) && travel.length() > 0
     light.position.copy(isKnown ? travel.multiplyScalar(-100) : defaultSunPlace)
-    session.loading.currentModel!.add(light, light.target)
+    session.opened.currentModel!.add(light, light.target)
     takeOver(light)
   }
 
   function loadEnvironment() {
-    const image = tablesOf(session.loading.currentModel).renderEnvironment?.image
+    const image = tablesOf(session.opened.currentModel).renderEnvironment?.image
     if (!image) return
     const number = loadNumber
     const onLoad = (picture: Texture<HTMLImageElement>) => {
@@ -185,16 +185,16 @@ export function createFileLights({ session, display }: App) {
     if (shadows) castShadows()
     else if (state.groundShadowPlane) state.groundShadowPlane.visible = false
     // The four views may take turns in casting shadows and not.
-    if (!session.navigation.quadViewActive)
+    if (!session.views.quadViewActive)
       for (const { light } of lights) if (!light.castShadow) releaseShadow(light)
     return usable
   }
 
   function castShadows() {
-    for (const object of session.loading.renderableObjects) {
+    for (const object of session.opened.renderableObjects) {
       if (isPlainMesh(object) && !isOverlay(object)) object.castShadow = object.receiveShadow = true
     }
-    const reach = session.navigation.modelBounds.clone()
+    const reach = session.display.modelBounds.clone()
     placeGroundShadowPlane(reach)
     const casting = lights.map(({ light }) => light).filter(({ castShadow }) => castShadow)
     // A lamp that shines all around takes a picture on each of six sides.

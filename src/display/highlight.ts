@@ -38,7 +38,7 @@ const white = new Color('#ffffff')
 const lettersOn = (plate: Color) => (blackOrWhiteOn(plate).equals(white) ? 'white' : 'black')
 
 /** Draws selection, locks and ghosting on top of the base materials. */
-export function createHighlight({ session, loading, display }: App) {
+export function createHighlight({ session, opened, display }: App) {
   const state = session.display
 
   /**
@@ -84,7 +84,7 @@ export function createHighlight({ session, loading, display }: App) {
     clones = new Map()
     const colors = highlightColors()
     const highlightOf = createHighlightChoice(colors)
-    const { selectedMembers } = session.selection
+    const { selectedMembers } = session.opened
 
     const highlight = (object: Object3D, isSelected: boolean) => {
       before(object)
@@ -96,9 +96,9 @@ export function createHighlight({ session, loading, display }: App) {
       for (const object of selectedMembers) highlight(object, true)
       for (const object of letGo) highlight(object, false)
     } else {
-      yield* forEachInSteps(state.objectsOfPass ?? session.loading.renderableObjects, (object) => {
+      yield* forEachInSteps(state.objectsOfPass ?? session.opened.renderableObjects, (object) => {
         const isSelected = selectedMembers.has(object)
-        if (loading.isAnnotationObject(object)) {
+        if (opened.isAnnotationObject(object)) {
           before(object)
           highlightAnnotation(object as Mesh, isSelected, colors)
         } else highlight(object, isSelected)
@@ -142,12 +142,12 @@ export function createHighlight({ session, loading, display }: App) {
   function createHighlightChoice(
     colors = highlightColors(),
   ): (object: Mesh, selected?: boolean) => Highlight | null {
-    const { selectedMembers } = session.selection
-    const isGhosting = session.loading.isolationMode === 'ghost'
+    const { selectedMembers } = session.opened
+    const isGhosting = session.opened.isolationMode === 'ghost'
     const known: Highlight[] = []
     const textures = new Map<MaterialSlot, Textures>()
     return (object, selected = selectedMembers.has(object)) => {
-      const locked = loading.isEffectivelyLocked(object)
+      const locked = opened.isEffectivelyLocked(object)
       const ghosted = !selected && isGhosting
       if (!selected && !locked && !ghosted) return null
       const base = dataOf(object).tavikBaseMaterial!
@@ -210,7 +210,7 @@ export function createHighlight({ session, loading, display }: App) {
   function highlightAnnotation(object: Mesh, isSelected: boolean, colors: HighlightColors) {
     const data = dataOf(object)
     if (!data.tavikBaseMaterial) return
-    const locked = loading.isEffectivelyLocked(object)
+    const locked = opened.isEffectivelyLocked(object)
     if (locked) recolor(object, ...lockedLook(object, colors))
     if (!isSelected) return
     const { isSprite, isMesh } = kindFlags(object)
@@ -218,8 +218,8 @@ export function createHighlight({ session, loading, display }: App) {
     if (isSprite) {
       // Their size and their place over the others are those that the display of texts gives them.
       const isDot = data.objectType === 'TextDot'
-      const owner = loading.annotationOwnerOf(object)
-      const depth = labelDepthPolicy(loading.objectTypeOf(object))
+      const owner = opened.annotationOwnerOf(object)
+      const depth = labelDepthPolicy(opened.objectTypeOf(object))
       if (!isPlainTextLabel(object, owner) && !isDot && !data.tavikPlanarLabelProxy)
         object.scale.multiplyScalar(role.scale)
       drawLabelOver(object, object, `label ${depth.depthTest}`, locked, depth, colors)

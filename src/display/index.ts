@@ -8,29 +8,32 @@ import { createEdgeLines } from './edge_lines.ts'
 import { createEdgeMaterials } from './edge_materials.ts'
 import { createEdgeOverlays } from './edge_overlays.ts'
 import { createFileLights } from './file_lights.ts'
-import { createForgetModel } from './forget_model.ts'
+import { hearNotices } from './heard_notices.ts'
 import { createHighlight } from './highlight.ts'
+import { createLabelLod } from './label_lod.ts'
 import { createLayerRefresh } from './layer_refresh.ts'
 import { createLights } from './lights.ts'
 import { createMainRender } from './main_render.ts'
 import { createAnalysedEdges } from './merged/analysed_edges.ts'
 import { createStaticBatches } from './merged/static_batches.ts'
 import { createViewBatches } from './merged/view_batches.ts'
+import type { DisplayParts } from './parts.ts'
 import { createPictureLines } from './picture_lines.ts'
 import { createPlanarLabels } from './planar_labels.ts'
 import { createQuadMaterials } from './quad_materials.ts'
 import { createQuadRender } from './quad_render.ts'
 import { createRedraw } from './redraw.ts'
+import { createRenderPasses } from './render_passes.ts'
+import { createSceneBounds } from './scene_bounds.ts'
 import { createSection } from './section/section.ts'
 import { createSelectionPasses } from './selection_passes.ts'
-import type { DisplayServices } from './services.ts'
+import { createSettingsApplication } from './settings/apply.ts'
 import { createShaderWarmUp } from './shader_warm_up.ts'
 import { createViewModes } from './view_modes.ts'
 import { createViewportColorMaterials } from './viewport_color_materials.ts'
-import { createWorkplane } from './workplane.ts'
 import { createWorldGrid } from './world_grid.ts'
 
-export function createDisplay(app: App): DisplayServices {
+export function createDisplay(app: App): DisplayParts {
   const redraw = createRedraw(app)
   const edgeTaskTracker = createEdgeTaskTracker()
   const materialPool = createMaterialPool()
@@ -52,10 +55,9 @@ export function createDisplay(app: App): DisplayServices {
   const quadMaterials = createQuadMaterials(app, modeMaterials, highlight, viewModes)
   const boundsProxies = createBoundsProxies(app)
   const section = createSection(app, viewModes)
-  const workplane = createWorkplane(app)
   const worldGrid = createWorldGrid(app)
+  hearNotices(app)
   return {
-    ...createForgetModel(app),
     ...redraw,
     ...createMainRender(app, lights, batches, boundsProxies),
     ...boundsProxies,
@@ -72,13 +74,15 @@ export function createDisplay(app: App): DisplayServices {
     ...createLayerRefresh(app),
     ...createPictureLines(app, redraw),
     ...createPlanarLabels(app),
+    ...createLabelLod(app, app.opened),
     ...createAnnotationDisplay(app),
+    ...createSceneBounds(app),
     ...section,
-    ...workplane,
+    ...createRenderPasses(app),
+    ...createSettingsApplication(app),
     ...worldGrid,
     createSceneObjects() {
       section.createSectionObjects()
-      workplane.createWorkplaneGrid()
       worldGrid.createWorldGridGroup()
       createShaderWarmUp(app).scheduleShaderWarmUp()
       app.ui.canvas.addEventListener('webglcontextrestored', () => {

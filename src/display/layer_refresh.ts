@@ -1,7 +1,7 @@
 import type { App } from './app.ts'
 
 /** Brings a layer's new session colour to its objects; a colour picker sends many in one frame. */
-export function createLayerRefresh({ session, shell, loading, display }: App) {
+export function createLayerRefresh({ session, display, opened }: App) {
   const waitingLayers = new Set<number>()
 
   function scheduleLayerDisplayRefresh(layerIndex: number) {
@@ -12,14 +12,14 @@ export function createLayerRefresh({ session, shell, loading, display }: App) {
   function refreshWaitingLayers() {
     const layers = new Set(waitingLayers)
     waitingLayers.clear()
-    if (!session.loading.currentModel) return
-    shell.withPassCache(() => {
+    if (!session.opened.currentModel) return
+    opened.withPassCache(() => {
       display.restoreBaseMaterials()
       display.applyDisplayMaterials(
-        session.loading.renderableObjects.filter((object) => layers.has(loading.colorLayerOf(object))),
+        session.opened.renderableObjects.filter((object) => layers.has(opened.colorLayerOf(object))),
       )
       display.disposeEdgeMaterialCaches()
-      shell.runMaterialPass()
+      display.runMaterialPass()
     })
   }
 

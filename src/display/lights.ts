@@ -45,7 +45,7 @@ export function createLights({ session, display }: App, { applyFileLights }: Fil
     display.modelChanged()
     const { environmentBrightness, renderShadows } = session.shell.displaySettings
     const mode = normalizeDisplayMode(displayMode)
-    const rendered = session.loading.currentModel !== null && mode === 'rendered'
+    const rendered = session.opened.currentModel !== null && mode === 'rendered'
     const shadows = rendered && renderShadows !== false
     const brightness = environmentIntensity(environmentBrightness)
     shadedAmbient.intensity = shadedLightIntensities.ambient * brightness

@@ -12,7 +12,7 @@ const settleMs = 150
 
 /** The one place that draws the model. */
 export function createMainRender(
-  { session, loading, display }: App,
+  { session, display }: App,
   { aimCameraLights }: ReturnType<typeof createLights>,
   { drawWithBatches, mergeAhead }: ReturnType<typeof createViewBatches>,
   { drawBoxes }: BoundsProxies,
@@ -26,7 +26,7 @@ export function createMainRender(
   let picture: { readonly view: ShownView; readonly hasAllDetail: boolean } | null = null
 
   function renderMainFrame(camera: Camera, dynamicBounds = false) {
-    if (loading.isInitialDisplayHeld(camera, dynamicBounds)) return
+    if (display.isFrameHeld(camera, dynamicBounds)) return
     aimCameraLights(camera)
     isCutOpen.value = standsInModel(camera) ? 1 : 0
     const { renderer, scene } = session.shell
@@ -43,7 +43,7 @@ export function createMainRender(
   }
 
   function* prepareFrameInSteps() {
-    const { activeCamera: camera } = session.navigation
+    const { activeCamera: camera } = session.views
     aimCameraLights(camera)
     yield* mergeAhead(() => drawUnseen(camera))
   }
@@ -67,7 +67,7 @@ export function createMainRender(
 
   /** A parallel view does so only where what stood before a focused object is left out. */
   function standsInModel(camera: Camera): boolean {
-    const { visibleBounds } = session.navigation
+    const { visibleBounds } = session.display
     return camera instanceof OrthographicCamera && boxDepthRange(visibleBounds, camera).nearest < 0
   }
 
@@ -76,8 +76,8 @@ export function createMainRender(
    * nothing moves and nobody asks for another. What a tool draws over the model costs no frame.
    */
   function renderMainView() {
-    const { activeCamera: camera } = session.navigation
-    const { currentModel } = session.loading
+    const { activeCamera: camera } = session.views
+    const { currentModel } = session.opened
     const view = describeView(camera, session.shell.renderer.domElement)
     const hasMoved = currentModel === lastModel && !(lastView && isSameView(view, lastView))
     if (hasMoved) movedAt = performance.now()

@@ -20,7 +20,7 @@ import {
 } from 'three'
 import { expect, test } from 'vitest'
 import { createRecordingApp } from '../../tests/support/recording_app.ts'
-import { createPointingOut } from '../selection/pointing_out.ts'
+import { createPointingOut } from '../navigation/pointing_out.ts'
 import { createPictureLines } from './picture_lines.ts'
 import { createRedraw } from './redraw.ts'
 
@@ -68,7 +68,7 @@ function openDrawing() {
     return { strips, thinLines, dotSize: dots.size, isLabelCulled: label.frustumCulled }
   }
   const { pointOut, endPointingOut } = createPointingOut(app)
-  Object.assign(app.selection, { endPointingOut })
+  app.notices.hear('pictureBegins', endPointingOut)
   return { ...createPictureLines(app, createRedraw(app)), state, scene, pointOut }
 }
 

@@ -27,12 +27,11 @@ type ThinLine = Line & { material: LineBasicMaterial }
  * To the graphics card curves, dimension lines and the grid are one pixel wide, however large the picture: in one of 4,000
  * pixels nobody would see them. While a picture is drawn, strips of the right width stand in for them, merged as the edges are.
  */
-export function createPictureLines({ session, selection }: App, { drawWithoutTrace }: Redraw) {
+export function createPictureLines({ session, notices }: App, { drawWithoutTrace }: Redraw) {
   /** Runs the draws of a picture that has so many pixels for a CSS pixel of the view. */
   function drawForPicture(pixelScale: number, draw: () => void) {
     const { scene, renderer } = session.shell
-    // It is for the eye on the screen: nobody could tell what it means in the picture.
-    selection.endPointingOut()
+    notices.tell('pictureBegins')
     const lines: ThinLine[] = []
     const points = new Set<PointsMaterial>()
     /** Their size on the screen is unknown to the library: beside a seam it would leave out one that reaches over. */

@@ -15,21 +15,21 @@ const LARGEST_LIFT = 0.5
  * The loader's labels always face the viewer. Texts of a drawing lie in a plane, so each gets a flat stand-in there; the display
  * then shows one of the two.
  */
-export function createPlanarLabels({ session, loading, display, measure }: App) {
+export function createPlanarLabels({ session, opened, display }: App) {
   const materials = new WeakMap<Texture, MeshBasicMaterial>()
   const geometries = new Map<string, PlaneGeometry>()
 
   function buildPlanarLabelProxies() {
     display.modelChanged()
     const labels: Sprite[] = []
-    session.loading.currentModel?.traverse((node) => {
+    session.opened.currentModel?.traverse((node) => {
       if (dataOf(node).tavikLabelRecipe) labels.push(node as Sprite)
     })
     for (const label of labels) addProxy(label)
   }
 
   function addProxy(label: Sprite) {
-    const owner = loading.annotationOwnerOf(label)
+    const owner = opened.annotationOwnerOf(label)
     const { annotation, objectType = 'Annotation' } = dataOf(owner)
     const basis = annotation && 'plane' in annotation ? labelBasis(annotation as AnnotationRecord) : null
     if (!basis || !label.material.map) return
@@ -44,7 +44,7 @@ export function createPlanarLabels({ session, loading, display, measure }: App) 
     })
     dataOf(label).tavikPlanarLabelProxy = proxy
     refreshPlanarLabelProxy(label)
-    const millimeters = measure.millimetersPerModelUnit() ?? 1
+    const millimeters = opened.millimetersPerModelUnit() ?? 1
     const lift = Math.min(LARGEST_LIFT, Math.max(SMALLEST_LIFT, proxy.scale.y * millimeters * LIFT))
     proxy.position.copy(label.position).addScaledVector(basis.z, lift / millimeters)
     proxy.quaternion.setFromRotationMatrix(new Matrix4().makeBasis(basis.x, basis.y, basis.z))

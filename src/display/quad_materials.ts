@@ -39,7 +39,7 @@ const transparentOpacity = 0.3
  * into the materials of that mode; those are kept, so that a frame costs a look-up for each mesh and no new material.
  */
 export function createQuadMaterials(
-  { session, loading }: App,
+  { session, opened }: App,
   { createDisplayMaterialChoice, giveBack }: ReturnType<typeof createDisplayModeMaterials>,
   { createHighlightChoice }: ReturnType<typeof createHighlight>,
   { modeOf }: ViewModes,
@@ -70,15 +70,15 @@ export function createQuadMaterials(
   }
 
   function quadMeshes(): readonly Mesh[] {
-    const model = session.loading.currentModel
+    const model = session.opened.currentModel
     if (!model) return []
     if (state.modelMeshListCache?.model !== model) {
-      const meshes = session.loading.renderableObjects.filter(
+      const meshes = session.opened.renderableObjects.filter(
         (object): object is Mesh =>
           isPlainMesh(object) &&
           materialsOf(object.material).length > 0 &&
           !isOverlay(object) &&
-          !loading.isAnnotationObject(object),
+          !opened.isAnnotationObject(object),
       )
       state.modelMeshListCache = { model, meshes }
     }

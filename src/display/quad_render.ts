@@ -11,18 +11,18 @@ import type { ViewModes } from './view_modes.ts'
 
 /** Draws the four views into their parts of the one canvas, each with its own camera and display mode. */
 export function createQuadRender(
-  { ui, session, shell, display, navigation, field }: App,
+  { ui, session, notices, display }: App,
   { drawInMode, clearQuadMaterials }: QuadMaterials,
   { disposeOtherModes }: ReturnType<typeof createViewBatches>,
   { currentViewportId, overridingViewportOf }: ViewModes,
   { drawWithoutTrace }: Redraw,
 ) {
   const state = session.display
-  const views = session.navigation
+  const views = session.views
   /** While a finger moves the active view, the linked ones take turns. */
   let followerTurn = 0
 
-  const isGizmoDragged = () => session.edit.gizmoPointer !== null
+  const isGizmoDragged = () => session.display.gizmoPointer !== null
 
   function quadInteractionActive(): boolean {
     return views.quadViewActive && (session.shell.fingers.size > 0 || isGizmoDragged())
@@ -57,11 +57,10 @@ export function createQuadRender(
     state.viewMoving = interactionActive && !sceneInteractionActive
     const drawn = drawWithoutTrace(() => drawCells(cells, plan.clearWholeCanvas, dynamicBounds))
 
-    navigation.drawQuadViewAxisGizmos()
     const isComplete = drawn.length === VIEW_KEYS.length
     if (plan.clearWholeCanvas && isComplete) state.quadFrameInitialized = true
     if (state.quadMarkupDirty && !plan.deferMarkupProjection && isComplete) {
-      field.redrawQuadViewMarkups(drawn)
+      notices.tell('quadViewsSettled', drawn)
       state.quadMarkupDirty = false
     }
   }
@@ -70,7 +69,7 @@ export function createQuadRender(
   function drawCells(cells: readonly QuadViewCell[], clearWholeCanvas: boolean, dynamicBounds: boolean) {
     const { renderer } = session.shell
     const { width, height } = renderer.getSize(new Vector2())
-    const handles = session.edit.gizmoHandles.map((handle) => ({ handle, visible: handle.visible }))
+    const handles = session.display.gizmoHandles.map((handle) => ({ handle, visible: handle.visible }))
     const drawn: { camera: Camera; cell: QuadViewCell }[] = []
     try {
       renderer.setScissorTest(false)
@@ -98,11 +97,12 @@ export function createQuadRender(
     if (!rectangle) return null
     const { view } = cell
     const { renderer } = session.shell
-    const camera = navigation.resizeQuadViewCamera(view, cell.width, cell.height)
+    notices.tell('quadViewSized', view, cell.width, cell.height)
+    const camera = views.quadViewCameras[view]
     display.showWorldGridPlaneForView(view)
     renderer.setViewport(...rectangle)
     renderer.setScissor(...rectangle)
-    shell.runQuadDisplayModePass(normalizeDisplayMode(views.quadViewDisplayModes[view]), camera, {
+    display.runQuadDisplayModePass(normalizeDisplayMode(views.quadViewDisplayModes[view]), camera, {
       dynamicBounds,
     })
     // A view on the move was drawn without its finest lines, and is not done yet.
@@ -137,7 +137,7 @@ export function createQuadRender(
     const draw = () => display.renderMainFrame(camera, dynamicBounds)
     const viewportId = overridingViewportOf(camera)
     const looksLikeSingleView = mode === ownMode && (!viewportId || viewportId === currentViewportId())
-    if (!session.loading.currentModel || looksLikeSingleView) {
+    if (!session.opened.currentModel || looksLikeSingleView) {
       draw()
       return
     }

@@ -1,5 +1,6 @@
-import type { Mesh, Object3D, Vector3 } from 'three'
+import type { Box3, Camera, Mesh, Object3D, Vector3 } from 'three'
 import type { Point3 } from '../base/geometry/points.ts'
+import type { IsolationMode } from '../open_model/records.ts'
 
 /** What changed in the model, and nothing else did. */
 export interface ModelChange {
@@ -11,6 +12,7 @@ export interface ModelChange {
 }
 
 export type SectionScope = 'all' | 'selected' | 'layer'
+
 export type SectionOrientation = 'horizontal' | 'vertical-x' | 'vertical-y' | 'workplane'
 
 export interface SectionPlaneState {
@@ -95,4 +97,21 @@ export interface EdgeTaskSnapshot {
   readonly owner: Object3D | null
   readonly ownerGeneration: number
   readonly taskToken: number
+}
+
+/** One running change of the selection; the display passes that it causes read it. */
+export interface SelectionTransition {
+  /** The open model, the isolation mode and the selected members that were in the model when the change began. */
+  readonly model: Object3D | null
+  readonly mode: IsolationMode
+  readonly previous: readonly Object3D[]
+  readonly camera: Camera
+  /** Position, rotation and zoom of that camera. */
+  readonly pose: readonly number[]
+}
+
+/** Something of the model that is switched on. */
+export interface ShownThing {
+  readonly box: Box3
+  readonly object: Object3D | null
 }

@@ -25,7 +25,7 @@ test.each([
   expect(state.dirtyQuadViews.size).toBe(4)
   expect([state.renderRevision, state.nonEdgeRenderRevision]).toEqual([looks, looks])
   // Whatever moved the camera, there is room for other text dots.
-  const arranges = calls.some(([call]) => call === 'loading.scheduleAnnotationLodUpdate')
+  const arranges = calls.some(([call]) => call === 'display.scheduleAnnotationLodUpdate')
   expect(arranges).toBe(name === 'cameraMoved')
 })
 

@@ -1,4 +1,4 @@
-import type { Matrix4, Object3D } from 'three'
+import type { Camera, Matrix4, Object3D } from 'three'
 import { VIEW_KEYS } from '../base/view/view_keys.ts'
 import type { App } from './app.ts'
 import type { ModelChange } from './records.ts'
@@ -15,9 +15,15 @@ const mostChanges = 12
  * - What changes while a view is drawn is put back after it, and does not count.
  * - The revisions only rise. What was made from the model holds for as long as its revision is the same.
  */
-export function createRedraw({ session, loading }: App) {
+export function createRedraw({ session, display }: App) {
   const state = session.display
   let limits: Pick<ModelChange, 'objects' | 'isRestyle'> | null = null
+
+  let isHeld: (camera: Camera, forced?: boolean) => boolean = () => false
+
+  function holdFramesWhile(check: typeof isHeld) {
+    isHeld = check
+  }
 
   function overlayChanged() {
     if (state.displayModePassDepth > 0) return
@@ -72,7 +78,7 @@ export function createRedraw({ session, loading }: App) {
 
   function cameraMoved() {
     overlayChanged()
-    loading.scheduleAnnotationLodUpdate()
+    display.scheduleAnnotationLodUpdate()
   }
 
   function objectsDragged(roots: readonly Object3D[], pivot: Matrix4) {
@@ -103,6 +109,8 @@ export function createRedraw({ session, loading }: App) {
   }
 
   return {
+    holdFramesWhile,
+    isFrameHeld: (camera: Camera, forced?: boolean) => isHeld(camera, forced),
     drawWithoutTrace,
     modelChanged,
     restyle,

@@ -1,46 +1,88 @@
 import type { Box3, Camera, LineSegments, Matrix4, Mesh, Object3D, Sprite, Vector3 } from 'three'
 import type { Point3 } from '../base/geometry/points.ts'
-import type { PointerRecord } from '../base/interaction/pointer_samples.ts'
 import type { DisplayMode } from '../base/view/display_modes.ts'
-import type { SectionSnapshot } from '../base/view/section_snapshot.ts'
+import type { DisplaySettings } from '../base/view/settings_record.ts'
 import type { ViewKey } from '../base/view/view_keys.ts'
+import type { ViewCamera } from '../views/records.ts'
 import type { EdgeTaskTracker } from './core/edge_tasks.ts'
 import type { NavigationActivityTracker } from './core/navigation_activity.ts'
-import type { EdgeTaskSnapshot, SectionOrientation } from './records.ts'
+import type { EdgeTaskSnapshot, ShownThing } from './records.ts'
+import type { SectionCaps } from './section/section_caps.ts'
+import type { SectionClipping } from './section/section_clipping.ts'
+import type { SectionScene } from './section/section_scene.ts'
 
-/** What the neighbours may call. */
+/** What the folders above may call. */
 export interface DisplayServices {
+  // Whole-model passes; nobody calls the wrapped operations directly
+
+  /** Rebuilds the records of these objects and of what is below them; answers what is drawn of them. */
+  runRecordBuildPass(changed: readonly Object3D[]): readonly Object3D[]
+
+  /** Rebuilds the materials for the display mode. */
+  runDisplayModePass(options?: { refreshHighlights?: boolean }): void
+
+  /** The same with pauses; inside `withPassCacheInSteps`. */
+  displayModePassInSteps(options?: { refreshHighlights?: boolean }): Generator<void, void>
+
+  /** Colours selected and locked objects. */
+  runMaterialPass(): void
+
+  /** Decides what is drawn: of the whole model, or of these objects when nothing else changed. */
+  runVisibilityPass(changed?: readonly Object3D[]): void
+
+  /** Places annotation texts anew. */
+  runAnnotationLabelPass(): void
+
+  /** Draws the scene in one display mode, for a quad view or a capture. */
+  runQuadDisplayModePass(mode: DisplayMode, camera: Camera, options?: { dynamicBounds?: boolean }): void
+
+  // Settings
+
+  /**
+   * Changes settings, does what has to follow, and saves them. With `forThisModel` they hold only until another model is
+   * opened.
+   */
+  changeSettings(changes: Partial<DisplaySettings>, options?: { forThisModel?: boolean }): void
+
+  /** Brings all settings into a page or a model that was only just opened, and saves them. */
+  applyDisplaySettings(): void
+
+  /** Schedules the label level of detail: at most every 120 ms, at once when forced. */
+  scheduleAnnotationLodUpdate(forced?: boolean): void
+
   // Start-up, in this order
 
   /** Dresses the section plane, the workplane grid and the world grid and adds them to the scene. */
   createSceneObjects(): void
+
   /** Builds the viewer's own lights and adds them to the scene. */
   createViewerLights(): void
 
   // When the model goes
 
-  /** Gives its objects back as the file has them, and forgets what was made for them. */
-  forgetModel(): void
-
   // Redraw. Say what happened, and the next frame shows it; `redraw.ts` tells what that promises.
 
   /** Objects of the model came, went or changed in form, place, material or visibility; or the lights did. */
   modelChanged(): void
+
   /** While `change` runs, `modelChanged` means nothing but the looks of these objects. */
   restyle(objects: readonly Object3D[], change: () => void): void
+
   /** The same for objects that came or went, or changed in anything else, with what is below them. */
   replace(objects: readonly Object3D[], change: () => void): void
+
   /** Something that is drawn around the model changed: labels, grids, the gizmo, the frame of the section. */
   overlayChanged(): void
+
   /** One of the four views looks from elsewhere. The camera of the single view is watched. */
   cameraMoved(): void
+
   /**
    * A finger drags these objects, all of them as it does `pivot`; the list is the same one for the whole drag. When it lets
    * go of them, the model has changed.
    */
   objectsDragged(roots: readonly Object3D[], pivot: Matrix4): void
-  /** Texts of the model were sized, turned, shown or left out for the camera. */
-  textsPlaced(): void
+
   /** None of these, but the canvas must be filled anew: it was resized or drawn over, or the four views were rearranged. */
   requestRedraw(): void
 
@@ -48,14 +90,15 @@ export interface DisplayServices {
 
   /** Draws the single view unless the picture on the canvas still holds. */
   renderMainView(): void
+
   /** Draws the scene with a camera now; `dynamicBounds`: with boxes in place of the model. */
   renderMainFrame(camera: Camera, dynamicBounds?: boolean): void
+
   /** Makes ready, with pauses, what takes long in the first frame of a large model. */
   prepareFrameInSteps(): Generator<void, void>
+
   /** Draws one frame of the four views. */
   renderQuadViews(options?: { interactionActive?: boolean; sceneInteractionActive?: boolean }): void
-  /** Draws the scene as if the display mode were another one; call it through `shell.runQuadDisplayModePass`. */
-  renderInDisplayMode(mode: DisplayMode, camera: Camera, options?: { dynamicBounds?: boolean }): void
 
   /** Runs the draws of a picture that has so many pixels for a CSS pixel of the view: what is thin grows with it. */
   drawForPicture(pixelScale: number, draw: () => void): void
@@ -63,57 +106,38 @@ export interface DisplayServices {
   // Navigation in progress
 
   readonly navigationActivity: Pick<NavigationActivityTracker, 'bind' | 'clear'>
-  /** Frees the boxes that stand in for the model while the view moves. */
-  forgetNavigationBoxes(): void
+
   /** Boxes stand in for the model right now. */
   isDynamicBoundsActive(): boolean
+
   /** In quad view: a pointer gesture or a gizmo drag is in progress. */
   quadInteractionActive(): boolean
+
   /** In quad view: a gizmo is being dragged. */
   quadSceneInteractionActive(): boolean
 
   // Merged copies that are drawn in place of the model's objects
 
-  /** Forgets them and their model. */
-  disposeStaticBatches(): void
-  /** They are compared with the whole model again before the next frame, whatever `restyle` and `replace` say. */
-  invalidateStaticBatches(): void
-
   // Materials. Whole-model passes run through the shell's pass entry points.
 
-  /** Objects of the model came or went: what is known of all of them together is found out anew. */
-  forgetObjectList(): void
-  /** Gives an object its material for the display mode and shows it. */
-  applyDisplayModeMaterial(object: Object3D): void
-  /** The same for many, of which those that look alike share the work. */
-  applyDisplayMaterials(objects: Iterable<Object3D>): void
-  /** The same for every renderable; wrapped by `shell.runDisplayModePass`. */
-  rebuildDisplayMaterialsInSteps(options?: { refreshHighlights?: boolean }): Generator<void, void>
   /** Ends every temporary material state: section clipping, highlight, render order, label size. */
   restoreBaseMaterials(): void
-  /** The same for those who look at each object anyway. They call `end` when none wears anything else any more. */
-  beginRestoring(): { restore(object: Object3D): void; end(): void }
+
   /** Releases the display materials of an object made in this session and puts its loaded material back. */
   disposeSessionObjectMaterials(object: Object3D): void
-  /**
-   * Draws selection, locks and ghosting over the base materials. `letGo`: nothing else changed than that these are no longer selected
-   * and others are, and there is no annotation among them.
-   */
-  applyHighlightMaterials(options?: { letGo?: readonly Object3D[] }): void
+
   /** The same, with pauses, for a model of which everything wears its base materials. */
   drawStatesInSteps(): Generator<void, void>
-  /** The same, limited to what a selection change touched where that is enough; wrapped by `shell.runMaterialPass`. */
-  fastHighlightPass(): void
-  /** The visibility pass, skipped where a selection change cannot matter; wrapped by `shell.runVisibilityPass`. */
-  fastVisibilityPass(changed?: readonly Object3D[]): void
-  /** Runs a material pass as if these objects were the whole model. */
-  restrictMaterialPass(objects: readonly Object3D[], pass: () => void): void
+
   /** The section plane cuts, or objects still wear what they got for it. */
   isModelCut(): boolean
+
   /** Runs a material pass for changed objects, or for all where the section cuts: it dresses all of them at once. */
   runPassFor(objects: readonly Object3D[], pass: () => void): void
+
   /** Gives meshes whose display mode depends on the view their material for the current view. */
   refreshDisplayModeOverrides(): void
+
   /** Releases every material made for the quad views. */
   clearQuadModeCaches(): void
 
@@ -126,125 +150,120 @@ export interface DisplayServices {
 
   /** Builds the open file's lights. */
   loadFileLights(): void
-  clearFileLights(): void
-  /** Sets the lights for a display mode, by default that of the settings. */
-  applyDisplayModeLights(mode?: DisplayMode): void
 
   // Annotations
 
   /** Gives texts that lie in a plane their flat stand-in; before the model index is built. */
   buildPlanarLabelProxies(): void
+
   /**
    * Sizes and turns the labels for the camera; wrapped by `shell.runAnnotationLabelPass`. In a picture with more pixels for each
    * CSS pixel of the view, smaller ones can be read; text dots keep apart in the one of the four views that is `pictured`.
    */
   updateAnnotationDisplay(pixelScale?: number, pictured?: ViewKey): void
+
   /** Takes a rebuilt label's picture and size over to its flat stand-in. */
   refreshPlanarLabelProxy(sprite: Sprite): void
 
   // Model edges
 
   readonly edgeTaskTracker: EdgeTaskTracker
+
   /** Binds edge work to a model root; on every index build. */
   bindModelEdgeTaskOwner(root: Object3D | null): EdgeTaskSnapshot
+
   /** Starts or stops the building of edges; the setting itself is changed through `shell.changeSettings`. */
   setModelEdgesEnabled(enabled: boolean): void
-  /** The display mode or a quad view needs edges. */
-  modelEdgesRequired(): boolean
+
   /** The display mode of the settings needs edges. */
   globalEdgesRequired(): boolean
+
   /** For a mesh of a model that is still being read: finds its edges, unless edges are switched off. */
   findEdgesAhead(mesh: Mesh): void
+
   /** Starts the frame-sliced building of edges. */
   scheduleEdgeBatch(options?: { force?: boolean }): void
+
   /** The next step of the batch that runs, without waiting for its frame. */
   runEdgeStepNow(): void
+
   cancelModelEdgeBuild(): void
+
   /**
    * Re-evaluates which edge lines show. Without `restyle` they look as before: other objects are selected or seen, and no more
    * changed.
    */
   refreshEdgeOverlays(options?: { scheduleSectionRebuild?: boolean; restyle?: boolean }): void
-  /** Takes colours and width of the edges from the settings. */
-  refreshEdgeMaterials(): void
-  /** Gives the edges new materials after the follow-layer-colour switch. */
-  disposeEdgeMaterialCaches(): void
-  /** Removes every edge line. */
-  disposeModelEdges(options?: { preserveOwner?: boolean }): void
+
   /** Recolours a layer's objects on the next frame. */
   scheduleLayerDisplayRefresh(layerIndex: number): void
 
-  // Section plane
-
-  /** Menu entry: the create dialog, or the panel of the placed plane. */
-  openSectionPlaneFeature(): void
-  openSectionPlaneCreateDialog(): void
-  closeSectionPlaneCreateDialog(options?: { restoreFocus?: boolean }): void
-  startSectionPlaneDrawing(orientation: SectionOrientation): void
-  /** Takes a corner of the rectangle being drawn; true when the tap was used. */
-  handleSectionDrawTap(tap: PointerRecord): boolean
-  /** False when none is being drawn. */
-  cancelSectionPlaneDrawing(options?: { announce?: boolean }): boolean
-  openSectionPanel(): void
-  closeSectionPanel(): void
-  /** Fills the panel from the state and shows or hides the plane's frame. */
-  syncSectionPanel(): void
-  /** Reads the panel into the state and cuts again. */
-  applySectionPanelInputs(options?: { rebuildMaterials?: boolean }): void
-  /** Makes the placed plane what is selected, or no longer; the selected objects are not touched. */
-  setSectionPlaneSelected(selected: boolean): void
-  /** The plane as it is stored with a view. */
-  sectionSnapshot(): SectionSnapshot
-  /** Places the plane as a stored view had it, or takes it away. Answers what the user should know about it, if anything. */
-  restoreSectionPlane(stored: SectionSnapshot): string
-  /** Whatever puts another plane in the place of the present one is a step of the undo history, `isKept` then. */
-  replaceSectionPlane<Answer>(label: string, replace: () => Answer): { answer: Answer; isKept: boolean }
-  /** Drops the plane without a word. */
-  resetSectionPlane(): void
-  /** Switches the placed plane's cut off or on and says so; its place is kept. */
-  toggleSectionPlane(): void
-  /** The panel's reset: the plane back to the middle of the model, cutting, not flipped, without a depth of its own. */
-  recenterSectionPlane(): void
-  /** Shows a typed depth, in millimetres, before it is taken over. */
-  previewSectionDepth(depthMillimeters: number): void
-  /** Deletes the placed plane; false without one. */
-  deleteSectionPlane(options?: { announce?: boolean }): boolean
   /** Cuts the model with the plane. */
   applySectionClipping(): void
+
   /** Undoes the cut on all materials. */
   restoreSectionMaterials(): void
+
   /** Refreshes the cut on the next frame, once. */
   scheduleSectionRefresh(options?: { rebuildMaterials?: boolean }): void
-  /** Closes the cut anew if anything about it has changed. */
-  rebuildSectionCaps(): void
+
   /** The same while something moves: at once where that is quick, else when the calls have stopped. */
   scheduleSectionCapRebuild(): void
+
   /** True when a world point of an object lies on the kept side of the cut, or the cut does not concern it. */
   isKeptBySection(object: Object3D, point: Vector3): boolean
+
   /** True when the cut leaves nothing of an object. */
   isCutAway(object: Object3D): boolean
+
   /** The box around what the cut leaves of an object, given its box; empty when nothing is left. */
   boxKeptBySection(object: Object3D, box: Box3): Box3
 
-  // Workplane
-
-  startWorkplanePick(mode: 'object' | 'three-point'): void
-  /** Offers a tap to the running pick; true when it was used. */
-  handleWorkplanePickTap(tap: PointerRecord): boolean
-  /** Hides the panel and ends a running pick. */
-  closeWorkplanePanel(): void
-  /** Makes the world's XY plane the workplane, and drops a running pick. */
-  restoreWorldWorkplane(): void
-  /** Back to the world's XY plane, grid hidden. */
-  resetWorkplane(): void
-
   // World grid
 
-  rebuildWorldGrid(): void
   setWorldGridEnabled(enabled: boolean, options?: { announce?: boolean }): void
+
   /** Shows the plane that a view looks at; default the single view's preset. */
   showWorldGridPlaneForView(view?: ViewKey): void
+
   syncWorldGridControls(): void
+
   /** One line object in the look of the grids. */
   createGridLine(points: readonly Point3[], color: number | string, opacity: number): LineSegments
+
+  /** What of the section plane stands in the scene. */
+  readonly sectionScene: SectionScene
+  readonly sectionCaps: SectionCaps
+  readonly sectionClipping: SectionClipping
+  /** Recomputes the scene's boxes after objects came, went, moved or changed. */
+  updateSceneBounds(): void
+
+  /**
+   * A box of its own around what is visible and a section leaves of it, without a few small things that strayed far away.
+   * `withCutAway`: as without a section.
+   */
+  currentVisibleBounds(options?: { withCutAway?: boolean }): Box3
+
+  /** What the user works on from now on: views, tools and picks take their measure from it. An empty box changes nothing. */
+  setWorkingBounds(box: Box3 | null): void
+
+  /** The same for the near and far planes of a camera: parallel views leave out what strayed far away. */
+  boundsToClip(camera: ViewCamera): Box3
+
+  /** What the user may see now, with the object where there is one. Mostly the first few of thousands do for an answer. */
+  shownThings(): Generator<ShownThing>
+
+  /** Runs a change of the selection: its first passes cover only what changed. */
+  runSelectionTransition<Result>(change: () => Result): Result
+
+  /** Nothing is drawn in the single view for as long as this says so; `forced` is asked for a picture that shall be drawn all the same. */
+  holdFramesWhile(isHeld: (camera: Camera, forced?: boolean) => boolean): void
+
+  isFrameHeld(camera: Camera, forced?: boolean): boolean
+
+  /** Makes the placed plane what is selected, or no longer; the selected objects are not touched. */
+  setSectionPlaneSelected(selected: boolean): void
+
+  /** Empties the filters; true when they had hidden anything. */
+  clearFilters(): boolean
 }

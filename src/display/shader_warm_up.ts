@@ -24,7 +24,7 @@ const delay = 500
  * A phone takes a good part of a second to prepare what draws surfaces and edges. That happens while the start page is read
  * and the file decoded, not when the model could already be seen.
  */
-export function createShaderWarmUp({ session, loading, display }: App) {
+export function createShaderWarmUp({ session, opened, display }: App) {
   async function prepareShaders() {
     await prepare(sampleSurface(), sampleEdges())
     // Not every model has texts, and theirs take longest.
@@ -34,10 +34,10 @@ export function createShaderWarmUp({ session, loading, display }: App) {
   /** The samples are never disposed of: with the last material of its kind a compiled program would go too. */
   async function prepare(...objects: readonly Object3D[]) {
     const { renderer, scene } = session.shell
-    const camera = session.navigation.activeCamera
+    const camera = session.views.activeCamera
     const samples = new Group().add(...objects)
     await renderer.compileAsync(samples, camera, scene)
-    if (session.loading.currentModel) return
+    if (session.opened.currentModel) return
     // The first draw takes as long as the compiling. Behind the camera it leaves no trace.
     samples.position.copy(camera.position).addScaledVector(camera.getWorldDirection(new Vector3()), -10)
     scene.add(samples)
@@ -65,7 +65,7 @@ export function createShaderWarmUp({ session, loading, display }: App) {
   /** One of those that show through the model, and one of those that stand in it. The fonts are loaded for them as well. */
   function sampleTexts(): Object3D[] {
     return [false, true].map((depthTest) => {
-      const source = loading.createLabelSprite('板 0123456789', grey, { depthTest })
+      const source = opened.createLabelSprite('板 0123456789', grey, { depthTest })
       const traits = mergedLabels.traitsOf(source)!
       return mergedLabels.merge([{ source, traits, matrixWorld: source.matrixWorld }]).drawable
     })

@@ -1,5 +1,6 @@
 import {
   type AmbientLight,
+  Box3,
   Group,
   type HemisphereLight,
   type Light,
@@ -11,6 +12,7 @@ import {
   type Texture,
 } from 'three'
 import { LineSegments2 } from 'three/addons/lines/LineSegments2.js'
+import type { EdgeLines } from '../base/geometry/feature_edges.ts'
 import type { Point3 } from '../base/geometry/points.ts'
 import type { MaterialSlot } from '../base/model/object_data.ts'
 import type { DisplayMode } from '../base/view/display_modes.ts'
@@ -18,10 +20,40 @@ import { VIEW_KEYS, type ViewKey } from '../base/view/view_keys.ts'
 import type { SectionCap } from './core/section/section_cap.ts'
 import { initialSectionPlaneState } from './core/section/section_geometry.ts'
 import { worldXYWorkplane } from './core/workplane_geometry.ts'
-import type { ModelChange, SectionCapOutcome, SectionPlaneState, WorkplaneRecord } from './records.ts'
+import type {
+  ModelChange,
+  SectionCapOutcome,
+  SectionPlaneState,
+  SelectionTransition,
+  WorkplaneRecord,
+} from './records.ts'
 
-/** This subsystem's slice of the session state. */
+/** What the last full material rebuild was made from; see the render passes. */
+export interface DisplayModeSwitchRecord {
+  readonly model: Object3D | null
+  readonly renderables: readonly Object3D[]
+  readonly count: number
+  readonly signature: string
+  readonly mode: string
+}
+
+/** This folder's slice of the session state. */
 export interface DisplayState {
+  /** Sits at the selection's centre; never a movable root itself. */
+  gizmoPivot: Object3D | null
+  // World boxes, each one object for the whole session, changed in place. Any may be empty.
+
+  readonly modelBounds: Box3
+  /** What is being looked at; its diagonal is the scale of tolerances and helper sizes. */
+  readonly workingBounds: Box3
+  /** Everything visible, however far away. */
+  readonly drawnBounds: Box3
+  /** What every view frames: the same without a few small things that strayed far away. */
+  readonly visibleBounds: Box3
+  /** The visible boxes are out of date; read them through `currentVisibleBounds`. */
+  visibleBoundsStale: boolean
+
+  displayModeSwitchRecord: DisplayModeSwitchRecord | null
   // What the next frame has to do: set in `redraw.ts`, and ticked off by those who draw
 
   /** Rises whenever the model looks different. */
@@ -117,10 +149,26 @@ export interface DisplayState {
 
   /** One child group per plane, tagged `worldGridPlane` "xy", "xz" or "yz". */
   readonly worldGridGroup: Group
+  /** The selection change that runs right now. */
+  selectionTransition: SelectionTransition | null
+  /** The edges that it found, which are drawn over everything. */
+  edgeAnalysisLines: ReadonlyMap<Object3D, EdgeLines>
+  /** What the gizmos show in the scene. Of the four views only the active one draws it. */
+  readonly gizmoHandles: Object3D[]
+  /** The pointer that drags a handle; the views don't navigate meanwhile. */
+  gizmoPointer: { readonly pointerId: number } | null
 }
 
 export function createDisplayState(): DisplayState {
   return {
+    gizmoPivot: null,
+    modelBounds: new Box3(),
+    workingBounds: new Box3(),
+    drawnBounds: new Box3(),
+    visibleBounds: new Box3(),
+    visibleBoundsStale: true,
+
+    displayModeSwitchRecord: null,
     renderRevision: 0,
     nonEdgeRenderRevision: 0,
     changes: [],
@@ -176,5 +224,9 @@ export function createDisplayState(): DisplayState {
     workplaneGridGroup: new Group(),
 
     worldGridGroup: new Group(),
+    selectionTransition: null,
+    edgeAnalysisLines: new Map(),
+    gizmoHandles: [],
+    gizmoPointer: null,
   }
 }

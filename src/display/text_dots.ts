@@ -3,7 +3,7 @@ import { dataOf } from '../base/model/object_data.ts'
 import { layoutQuadViews } from '../base/view/quad_layout.ts'
 import { labelPixels } from '../base/view/shader_patches.ts'
 import type { ViewKey } from '../base/view/view_keys.ts'
-import type { LogicalAnnotation } from '../model_loading/records.ts'
+import type { LogicalAnnotation } from '../open_model/records.ts'
 import type { ShownLabel } from './annotation_display.ts'
 import type { App } from './app.ts'
 import { smallestDotScale } from './core/annotation_policy.ts'
@@ -69,7 +69,7 @@ export function createTextDots({ ui, session, display }: App) {
   function dotViews(pictured: ViewKey | undefined): DotView[] {
     // Asking the page for sizes takes longer than all the rest.
     const { clientWidth: width, clientHeight: height } = ui.canvas
-    const { quadViewActive, quadViewCameras, activeQuadView, activeCamera } = session.navigation
+    const { quadViewActive, quadViewCameras, activeQuadView, activeCamera } = session.views
     if (!quadViewActive) return [{ camera: activeCamera, width, height }]
     return layoutQuadViews(width, height)
       .filter(({ view }) => !pictured || view === pictured)
@@ -116,9 +116,9 @@ export function createTextDots({ ui, session, display }: App) {
   }
 
   function namesSelectedPanel({ root }: LogicalAnnotation): boolean {
-    const { selectedMembers } = session.selection
+    const { selectedMembers } = session.opened
     if (selectedMembers.size === 0) return false
-    const panel = session.field.componentByLabel.get(root)
+    const panel = session.opened.componentByLabel.get(root)
     return panel?.objects.some((object) => selectedMembers.has(object)) === true
   }
 

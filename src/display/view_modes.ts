@@ -15,7 +15,8 @@ import {
 import { readFileBackground, readFileDisplayModes } from './core/file_appearance.ts'
 
 /** What the file says about how its views, and single objects in them, are drawn. */
-export function createViewModes({ session, shell, display, navigation }: App) {
+export function createViewModes(app: App) {
+  const { session, shell, display } = app
   const state = session.display
   const ownMode = () => normalizeDisplayMode(session.shell.displaySettings.displayMode)
 
@@ -23,25 +24,25 @@ export function createViewModes({ session, shell, display, navigation }: App) {
   const drawnMode = () => state.drawnDisplayMode ?? ownMode()
 
   function fileViews(): readonly ViewRecord[] {
-    return tablesOf(session.loading.currentModel).views ?? []
+    return tablesOf(session.opened.currentModel).views ?? []
   }
 
   function takeFileAppearance() {
-    const { settings, views = [] } = tablesOf(session.loading.currentModel)
+    const { settings, views = [] } = tablesOf(session.opened.currentModel)
     const { displayMode, quadDisplayModes } = readFileDisplayModes(views)
     const backgroundColor = readFileBackground(settings, views)
     shell.wearAppearance({ ...(displayMode && { displayMode }), ...(backgroundColor && { backgroundColor }) })
-    navigation.takeQuadDisplayModes(quadDisplayModes)
+    app.views.takeQuadDisplayModes(quadDisplayModes)
     // The new modes may need edges that the old ones did without.
     display.scheduleEdgeBatch()
   }
 
   /** Nearly every file has none, and then nobody asks its objects. */
-  const hasOverrides = () => session.loading.modelHasOwnDisplayModes
+  const hasOverrides = () => session.opened.modelHasOwnDisplayModes
 
   function overridesOf(object: Object3D): OverrideLists {
     const lists = []
-    const model = session.loading.currentModel
+    const model = session.opened.currentModel
     for (let node: Object3D | null = object; node && node !== model; node = node.parent) {
       const overrides = dataOf(node).attributes?.displayModeOverrides
       if (overrides && (node === object || isBlockInstance(node))) lists.push(overrides)
@@ -50,12 +51,12 @@ export function createViewModes({ session, shell, display, navigation }: App) {
   }
 
   /** The file's view that the single view stands for. */
-  const currentViewportId = () => viewportIdOf(fileViews(), session.navigation.singleViewPreset)
+  const currentViewportId = () => viewportIdOf(fileViews(), session.views.singleViewPreset)
 
   /** The file's view that a camera stands for; empty as long as no object has a display mode of its own. */
   function overridingViewportOf(camera: Camera): string {
     if (!hasOverrides()) return ''
-    const view = VIEW_KEYS.find((key) => session.navigation.quadViewCameras[key] === camera)
+    const view = VIEW_KEYS.find((key) => session.views.quadViewCameras[key] === camera)
     return view ? viewportIdOf(fileViews(), view) : currentViewportId()
   }
 
@@ -71,13 +72,13 @@ export function createViewModes({ session, shell, display, navigation }: App) {
 
   function refreshDisplayModeOverrides() {
     if (ownMode() !== 'shaded' || !hasOverrides()) return
-    const changed = session.loading.renderableObjects.filter(
+    const changed = session.opened.renderableObjects.filter(
       (object): object is Mesh =>
         isPlainMesh(object) && modeOf(object) !== (dataOf(object).tavikRhinoDisplayMode ?? 'shaded'),
     )
     if (changed.length === 0) return
     display.clearQuadModeCaches()
-    display.runPassFor(changed, () => shell.runDisplayModePass())
+    display.runPassFor(changed, () => display.runDisplayModePass())
   }
 
   return {

@@ -86,7 +86,7 @@ const fileColorSources = { object: 'rhino-object-color', layer: 'rhino-layer-col
 
 /** Decides which colour an object shows and which material carries it. The first step of every display mode. */
 export function createViewportColorMaterials(
-  { session, loading }: App,
+  { session, opened }: App,
   pool: MaterialPool,
   { drawnMode, isAlwaysRendered }: ViewModes,
 ) {
@@ -95,28 +95,28 @@ export function createViewportColorMaterials(
   function materialFactsOf(object: Mesh, mode: DisplayMode): MaterialFacts {
     const { attributes, objectType, tavikObjectColorOverride, tavikOriginalMaterial } = dataOf(object)
     const { r: red, g: green, b: blue, a: alpha } = attributes?.drawColor ?? ({} as Partial<ColorRecord>)
-    const colorLayer = loading.colorLayerOf(object)
+    const colorLayer = opened.colorLayerOf(object)
     return {
       loaded: tavikOriginalMaterial ?? object.material,
       mode,
       renderedInShadedView: mode === 'rendered' && drawnMode() === 'shaded',
       isMesh: isPlainMesh(object),
-      isAnnotation: loading.isAnnotationObject(object),
-      blockMember: loading.instanceRootOf(object) !== null,
+      isAnnotation: opened.isAnnotationObject(object),
+      blockMember: opened.instanceRootOf(object) !== null,
       hasVertexColor: object.geometry?.attributes['color'] !== undefined,
       objectType,
       alwaysRendered: isAlwaysRendered(object),
       colorSource: resolveColorSource(attributes),
       colorLayer,
       ownColor: tavikObjectColorOverride,
-      sessionLayerColor: session.loading.layerSessionColors.get(colorLayer),
+      sessionLayerColor: session.opened.layerSessionColors.get(colorLayer),
       red,
       green,
       blue,
       alpha,
       materialSource: attributes?.materialSource?.name,
       materialIndex: attributes?.materialIndex,
-      layerRenderMaterialIndex: loading.modelLayers()[loading.layerIndexOf(object)]?.renderMaterialIndex,
+      layerRenderMaterialIndex: opened.modelLayers()[opened.layerIndexOf(object)]?.renderMaterialIndex,
     }
   }
 
@@ -145,7 +145,7 @@ export function createViewportColorMaterials(
       darkSurfaceColor: settings().darkObjectColor,
     })
     const drawColor = red === undefined ? undefined : { r: red, g: green, b: blue }
-    const layerColor = loading.modelLayers()[colorLayer]?.color
+    const layerColor = opened.modelLayers()[colorLayer]?.color
     const fileColor = colorSource === 'layer' ? (layerColor ?? drawColor) : (drawColor ?? layerColor)
     const color = manual.color || colorRecordToHex(fileColor, '')
     const ownSource =

@@ -8,7 +8,7 @@ test('lines are made anew for another look or unit, and stay when the model mere
   const { app } = createRecordingApp()
   let millimetersPerUnit = 1
   Object.assign(app, { ui: createFakeUi() })
-  Object.assign(app.measure, { millimetersPerModelUnit: () => millimetersPerUnit })
+  Object.assign(app.opened, { millimetersPerModelUnit: () => millimetersPerUnit })
   const { rebuildWorldGrid } = createWorldGrid(app)
   const rebuilt = (): Object3D[] => {
     rebuildWorldGrid()

@@ -48,7 +48,7 @@ const planes: readonly WorldGridPlane[] = ['xy', 'xz', 'yz']
 const gridRenderOrder = -100
 
 /** Four by four metres around the world's origin, to judge sizes by. Each view shows the plane that it looks at. */
-export function createWorldGrid({ ui, session, shell, display, measure }: App) {
+export function createWorldGrid({ ui, session, display, shell, opened }: App) {
   const grid = session.display.worldGridGroup
   const settings = () => session.shell.displaySettings
   /** What the lines were made for. */
@@ -63,10 +63,10 @@ export function createWorldGrid({ ui, session, shell, display, measure }: App) {
   /** Runs after every change to the model. Lines that still fit stay: with the last of them their compiled program would go. */
   function rebuildWorldGrid() {
     const { worldGridStyle, worldGridDensity } = settings()
-    const wanted = `${measure.millimetersPerModelUnit()} ${worldGridStyle} ${worldGridDensity}`
+    const wanted = `${opened.millimetersPerModelUnit()} ${worldGridStyle} ${worldGridDensity}`
     if (wanted !== madeFor) makeLines()
     madeFor = wanted
-    grid.visible = session.loading.currentModel !== null && settings().worldGridEnabled
+    grid.visible = session.opened.currentModel !== null && settings().worldGridEnabled
     showWorldGridPlaneForView()
     syncWorldGridControls()
     display.overlayChanged()
@@ -84,7 +84,7 @@ export function createWorldGrid({ ui, session, shell, display, measure }: App) {
   }
 
   function makePlane(plane: WorldGridPlane): Group {
-    const unit = measure.millimetersPerModelUnit() ?? 1
+    const unit = opened.millimetersPerModelUnit() ?? 1
     const style = styles[normalizeWorldGridStyle(settings().worldGridStyle)]
     const lines = worldGridLines(plane, normalizeWorldGridDensity(settings().worldGridDensity), unit)
     const group = new Group()
@@ -102,11 +102,11 @@ export function createWorldGrid({ ui, session, shell, display, measure }: App) {
   }
 
   const setWorldGridEnabled: DisplayServices['setWorldGridEnabled'] = (enabled, { announce = true } = {}) => {
-    shell.changeSettings({ worldGridEnabled: enabled })
+    display.changeSettings({ worldGridEnabled: enabled })
     if (announce) shell.showToast(enabled ? '已显示当前构造平面的世界原点格线' : '已隐藏世界原点格线')
   }
 
-  function showWorldGridPlaneForView(view = session.navigation.singleViewPreset) {
+  function showWorldGridPlaneForView(view = session.views.singleViewPreset) {
     const shown = worldGridPlaneOf(view)
     for (const plane of grid.children) plane.visible = dataOf(plane).worldGridPlane === shown
   }

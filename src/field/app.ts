@@ -1,4 +1,21 @@
-import type { AppOf } from '../app.ts'
+import type { AppOf } from '../base/app_of.ts'
+import type { Services as Below, States as BelowStates } from '../saved_views/app.ts'
+import type { FieldParts } from './parts.ts'
+import type { FieldServices } from './services.ts'
+import type { FieldState } from './state.ts'
 
-/** What the modules of this folder are handed: they write the folder's own slice of the session state and read the others. */
-export type App = AppOf<'field'>
+/** The services of this folder and of those below it. */
+export interface Services extends Below {
+  readonly field: FieldServices
+}
+
+export interface States extends BelowStates {
+  readonly field: FieldState
+}
+
+/** What the modules of this folder are handed. */
+export type App = AppOf<
+  Services & { readonly field: FieldParts },
+  States,
+  'field' | 'markList' | 'markupTools' | 'opened'
+>

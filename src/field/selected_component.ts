@@ -4,14 +4,14 @@ import { idInModel } from '../base/model/id_in_model.ts'
 import type { App } from './app.ts'
 
 /** What was looked for must show: filters that hide it give way. Answers what the user should know about it, if anything. */
-export function reveal({ loading, field }: App, members: readonly Object3D[]): string {
-  const isSeen = () => members.some(loading.isVisibleInModel)
+export function reveal({ opened, layerTools, display }: App, members: readonly Object3D[]): string {
+  const isSeen = () => members.some(opened.isVisibleInModel)
   if (isSeen()) return ''
-  field.clearFilters()
+  display.clearFilters()
   if (isSeen()) return '已清除筛选，以显示该构件'
-  if (loading.isHideIsolationActive()) loading.setIsolationMode('normal')
+  if (opened.isHideIsolationActive()) layerTools.setIsolationMode('normal')
   if (isSeen()) return '已取消隔离，以显示该构件'
-  return loading.whyHidden(members)
+  return opened.whyHidden(members)
 }
 
 /**
@@ -21,10 +21,11 @@ export function reveal({ loading, field }: App, members: readonly Object3D[]): s
 export function componentInQuestion(app: App): MarkedComponent | null {
   const selected = selectedComponent(app)
   if (selected?.id) return selected
-  const { noteComponent, markupRecords } = app.session.field
+  const { noteComponent } = app.session.field,
+    { markupRecords } = app.session.markList
   const marks = markupRecords.filter(isFixedOnScreen)
   // What is drawn beside the marks of a saved issue begins something new.
-  const begun = marks.find((markup) => markup.component && !app.field.isMarkupStored(markup, 'issue'))
+  const begun = marks.find((markup) => markup.component && !app.markList.isMarkupStored(markup, 'issue'))
   return noteComponent ?? (begun ?? marks.at(-1))?.component ?? selected
 }
 
@@ -32,8 +33,8 @@ export function componentInQuestion(app: App): MarkedComponent | null {
  * The selection as issues and pictures name it; null without one. Of several components the one that was tapped last is meant, and the
  * name says how many there are.
  */
-export function selectedComponent({ session, loading, selection }: App): MarkedComponent | null {
-  const { selectionItems, primarySelectedObject, selectedComponentRecord } = session.selection
+export function selectedComponent({ session, opened, selection }: App): MarkedComponent | null {
+  const { selectionItems, primarySelectedObject, selectedComponentRecord } = session.opened
   const last = selectionItems.length > 1 ? selectionItems.at(-1) : undefined
   const object = last?.root ?? primarySelectedObject
   if (!object) return null
@@ -41,7 +42,7 @@ export function selectedComponent({ session, loading, selection }: App): MarkedC
   return {
     name: selection.nameSelection(),
     id: idInModel(object),
-    layer: record?.layerPaths.join(' / ') || loading.objectLayerPath(object),
+    layer: record?.layerPaths.join(' / ') || opened.objectLayerPath(object),
   }
 }
 
@@ -49,7 +50,7 @@ export function selectedComponent({ session, loading, selection }: App): MarkedC
 export function selectedNow({ session }: App): (component: MarkedComponent) => boolean {
   let ids: Set<string> | undefined
   return ({ id }) => {
-    ids ??= new Set(session.selection.selectionItems.flatMap(({ roots }) => roots.map(idInModel)))
+    ids ??= new Set(session.opened.selectionItems.flatMap(({ roots }) => roots.map(idInModel)))
     return ids.has(id)
   }
 }

@@ -1,39 +1,25 @@
-import { Group, type Object3D } from 'three'
-import type { MarkedComponent, MarkupRecord, MarkupType } from '../base/markup/markup_record.ts'
+import type { MarkedComponent } from '../base/markup/markup_record.ts'
 import type { VersionOffer } from '../base/storage/version_offers.ts'
+import type { FieldComponentRecord } from '../shell/records.ts'
 import type { StoredSiteIssue } from './core/site_issue_store.ts'
-import type { CaptureSession, FieldComponentRecord, MarkupDrag, MarkupStroke, SiteIssue } from './records.ts'
+import type { CaptureSession, SiteIssue } from './records.ts'
 
-/** This subsystem's slice of the session state. */
+/** Before a file is opened. */
+export function noIssues() {
+  return {
+    siteIssues: [],
+    refusedIssues: [],
+    shownIssue: null,
+    unsavedIssues: [],
+    noteComponent: null,
+    offeredIssues: [],
+  } satisfies Partial<FieldState>
+}
+
+/** This folder's slice of the session state. */
 export interface FieldState {
-  /** The session's markups, measurements among them. */
-  markupRecords: MarkupRecord[]
-  /** The primary selected markup; empty when none. */
-  selectedMarkupId: string
-  selectedMarkupIds: Set<string>
-  /** The markup being dragged in "select". */
-  markupDrag: MarkupDrag | null
-  /** The arrow or screen leader being drawn. */
-  markupStrokeDraft: MarkupStroke | null
-
-  /** The markup whose place is being chosen in the dialogs. */
-  pendingMarkupKind: '' | 'text' | 'dot' | 'leader'
-  markupAnchorReturnFocus: HTMLElement | null
-
-  /** The text dialog: where a new markup goes, or which one is edited. */
-  markupDialogPoint: Partial<MarkupRecord> | null
-  markupDialogEditId: string
-  markupDialogType: MarkupType
-
-  /** Plane-anchored texts and dots, in the scene since start-up. */
-  readonly planarMarkupGroup: Group
-
   /** The panel-number index; null until built. */
   fieldSearchIndex: { readonly records: readonly FieldComponentRecord[] } | null
-  /** Decides whether a tap selects a whole group of the file. */
-  fieldRecordByObject: WeakMap<Object3D, FieldComponentRecord>
-  /** The annotations of the model that give a component its number. */
-  componentByLabel: WeakMap<Object3D, FieldComponentRecord>
   /** The user was told once that the index is still to come. */
   searchIndexNoticeShown: boolean
 
@@ -56,34 +42,9 @@ export interface FieldState {
   captureSession: CaptureSession | null
 }
 
-/** Before a file is opened. */
-export function noIssues() {
-  return {
-    siteIssues: [],
-    refusedIssues: [],
-    shownIssue: null,
-    unsavedIssues: [],
-    noteComponent: null,
-    offeredIssues: [],
-  } satisfies Partial<FieldState>
-}
-
 export function createFieldState(): FieldState {
   return {
-    markupRecords: [],
-    selectedMarkupId: '',
-    selectedMarkupIds: new Set(),
-    markupDrag: null,
-    markupStrokeDraft: null,
-    pendingMarkupKind: '',
-    markupAnchorReturnFocus: null,
-    markupDialogPoint: null,
-    markupDialogEditId: '',
-    markupDialogType: 'text',
-    planarMarkupGroup: new Group(),
     fieldSearchIndex: null,
-    fieldRecordByObject: new WeakMap(),
-    componentByLabel: new WeakMap(),
     searchIndexNoticeShown: false,
     ...noIssues(),
     screenshotBusy: false,

@@ -1,4 +1,17 @@
-import type { AppOf } from '../app.ts'
+import type { AppOf } from '../base/app_of.ts'
+import type { Services as Below, States as BelowStates } from '../selection/app.ts'
+import type { MeasureParts } from './parts.ts'
+import type { MeasureServices } from './services.ts'
+import type { MeasureState } from './state.ts'
 
-/** What the modules of this folder are handed: they write the folder's own slice of the session state and read the others. */
-export type App = AppOf<'measure'>
+/** The services of this folder and of those below it. */
+export interface Services extends Below {
+  readonly measure: MeasureServices
+}
+
+export interface States extends BelowStates {
+  readonly measure: MeasureState
+}
+
+/** What the modules of this folder are handed. */
+export type App = AppOf<Services & { readonly measure: MeasureParts }, States, 'measure' | 'display'>

@@ -16,12 +16,15 @@ import type { ObjectAreas } from './object_areas.ts'
 import { mostMarksAtOnce } from './selection_marking.ts'
 
 /** Marks the areas of what is selected when the area tool starts. Of several objects the user can mark each, or their sum. */
-export function createAreaBatch({ ui, session, shell, selection, measure, field }: App, areas: ObjectAreas) {
+export function createAreaBatch(
+  { ui, session, shell, selection, measure, opened, notices }: App,
+  areas: ObjectAreas,
+) {
   const state = session.measure
 
   function markSelectedAreas() {
     const selected = selection.currentSelectionItems().flatMap(({ roots }) => roots)
-    const roots = outermostObjects(selected, session.loading.currentModel)
+    const roots = outermostObjects(selected, session.opened.currentModel)
     if (roots.length === 0) return
     const targets = areas.areasOf(roots)
     const skippedCount = roots.length - targets.length
@@ -54,7 +57,7 @@ export function createAreaBatch({ ui, session, shell, selection, measure, field 
     const largestFace = isSolid ? areas.largestFaceOf(root) : null
     return measure.addMeasurementResult([anchor?.point ?? centroid], value, {
       prefix: `${areaNameOf(isSolid)} `,
-      text: areaTexts(target, largestFace, measure.millimetersPerModelUnit()).join(' · '),
+      text: areaTexts(target, largestFace, opened.millimetersPerModelUnit()).join(' · '),
       approximate,
       details: { largestFace },
       paths: outline && [outline],
@@ -93,7 +96,7 @@ export function createAreaBatch({ ui, session, shell, selection, measure, field 
   /** One mark for several objects. */
   function addTotalMark(targets: readonly AreaTarget[], anchor: AreaAnchor): string {
     const { value, approximate } = sumAreas(targets)
-    const line = totalAreaLine(targets, formatArea(value, measure.millimetersPerModelUnit(), approximate))
+    const line = totalAreaLine(targets, formatArea(value, opened.millimetersPerModelUnit(), approximate))
     return measure.addMeasurementResult([anchor.point], value, {
       text: line,
       approximate,
@@ -105,7 +108,7 @@ export function createAreaBatch({ ui, session, shell, selection, measure, field 
 
   function showResult() {
     measure.showMeasurementGuide()
-    field.redrawMarkupLayer()
+    notices.tell('marksChanged')
   }
 
   function takeBatch() {

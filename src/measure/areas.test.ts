@@ -156,9 +156,9 @@ test('among five hundred selected objects each is measured as if it were alone',
 test('sixty selected objects can be marked together, but not each by itself', () => {
   const panels = Array.from({ length: 60 }, () => surface(new PlaneGeometry(2, 1)))
   const { app, toasts } = createSceneApp(...panels, curve('PolylineCurve', [0, 0], [1, 0]))
-  const selected = app.session.loading.currentModel!.children
+  const selected = app.session.opened.currentModel!.children
   app.selection.currentSelectionItems = () => selected.map((root) => ({ roots: [root] }) as never)
-  app.measure.millimetersPerModelUnit = () => 1000
+  app.opened.millimetersPerModelUnit = () => 1000
   const results: string[] = []
   app.measure.addMeasurementResult = (_, __, { text }) => {
     results.push(text)

@@ -1,8 +1,8 @@
 import type { Object3D } from 'three'
 import { formatArea } from '../base/geometry/formats.ts'
 import { isMeasurement, type MarkupRecord, type MeasurementMark } from '../base/markup/markup_record.ts'
+import type { MarkBindings } from '../mark_list/bindings.ts'
 import type { App } from './app.ts'
-import type { MarkBindings } from './bindings.ts'
 import { sumAreas, totalAreaLine } from './core/area_targets.ts'
 import { areaGrowth, evenGrowth, lengthGrowth, shapeOf } from './core/growth.ts'
 import type { ObjectAreas } from './object_areas.ts'
@@ -12,8 +12,8 @@ import type { ObjectAreas } from './object_areas.ts'
  * any more is none, and its mark goes until the circle comes back.
  */
 export function createCurrentValues(
-  { measure }: App,
-  { boundObjects, boundPoints, isMarkupOnRemovedObject }: MarkBindings,
+  { opened }: App,
+  { boundObjects, boundPoints }: MarkBindings,
   { areasOf, largestFaceOf }: ObjectAreas,
 ) {
   /** The mark with its value as it is now; null when there is none. */
@@ -66,7 +66,7 @@ export function createCurrentValues(
     const details = { ...mark.details }
     if (details['largestFace']) details['largestFace'] = largestFaceOf(objects[0]!)
     if (details['labelLines']) {
-      const area = formatArea(value, measure.millimetersPerModelUnit(), approximate)
+      const area = formatArea(value, opened.millimetersPerModelUnit(), approximate)
       details['labelLines'] = [totalAreaLine(targets, area)]
     }
     return { ...mark, value, approximate, details }
@@ -74,8 +74,7 @@ export function createCurrentValues(
 
   return {
     currentMark,
-    isMarkupOnRemovedObject: (markup: MarkupRecord) =>
-      isMarkupOnRemovedObject(markup) || (isMeasurement(markup) && currentMark(markup) === null),
+    hasNoValue: (markup: MarkupRecord) => isMeasurement(markup) && currentMark(markup) === null,
   }
 }
 

@@ -12,7 +12,7 @@ import type { EdgeMode } from './core/edge_topology.ts'
  * Shows where surfaces are open, or where too many meet. The lines are kept for each analysed object, and drawn where it stands;
  * they are looked for again only when other objects, or other triangles of them, are to be analysed.
  */
-export function createEdgeAnalysis({ ui, session, shell, display, navigation, selection, edit }: App) {
+export function createEdgeAnalysis({ ui, session, shell, display, navigation, selection, notices }: App) {
   const state = session.measure
   let shownKey = ''
 
@@ -50,7 +50,7 @@ export function createEdgeAnalysis({ ui, session, shell, display, navigation, se
   function analyze() {
     shownKey = ''
     refreshEdgeAnalysis()
-    edit.refreshEditMenuState()
+    notices.tell('analysisChanged')
   }
 
   function refreshEdgeAnalysis() {
@@ -67,9 +67,9 @@ export function createEdgeAnalysis({ ui, session, shell, display, navigation, se
   }
 
   /** Nothing looks different but where lines come or go. */
-  function showLines(lines: typeof state.edgeAnalysisLines) {
-    const objects = new Set([...state.edgeAnalysisLines.keys(), ...lines.keys()])
-    state.edgeAnalysisLines = lines
+  function showLines(lines: typeof session.display.edgeAnalysisLines) {
+    const objects = new Set([...session.display.edgeAnalysisLines.keys(), ...lines.keys()])
+    session.display.edgeAnalysisLines = lines
     display.restyle([...objects], display.modelChanged)
   }
 
@@ -80,7 +80,7 @@ export function createEdgeAnalysis({ ui, session, shell, display, navigation, se
     showLines(new Map())
     setShown(ui.nakedEdgeAnalysisPanel, false)
     if (!wasActive) return false
-    edit.refreshEditMenuState()
+    notices.tell('analysisChanged')
     if (announce) shell.showToast('已关闭边缘分析')
     return true
   }

@@ -5,9 +5,9 @@ import { modelFile } from '../../tests/support/fixtures.ts'
 import { labelSurface } from '../../tests/support/label_surface.ts'
 import { formatLength } from '../base/geometry/formats.ts'
 import { drawnVertices } from '../base/model/drawn_geometry.ts'
-import { SharedMaterials } from '../model_loading/core/shared_materials.ts'
-import { LabelMaker } from '../model_loading/loader/label_sprites.ts'
-import { SceneBuilder } from '../model_loading/loader/scene_builder.ts'
+import { LabelMaker } from '../open_model/labels/label_sprites.ts'
+import { SharedMaterials } from '../opening/core/shared_materials.ts'
+import { SceneBuilder } from '../opening/loader/scene_builder.ts'
 import { measureRenderCurveLength } from './core/curve_length.ts'
 
 const sizes = Array.from({ length: 60 }, (_, at) => 20 + at * 1.23)

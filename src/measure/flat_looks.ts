@@ -16,10 +16,10 @@ export interface FlatLook {
  * From above, the front or the side one compares by eye: a joint of 5 mm between parts of different depth looks like 5 mm, and its
  * corners are farther apart. The marks of such points also say how it looks.
  */
-export function createFlatLooks({ selection }: App) {
+export function createFlatLooks({ views }: App) {
   /** Null where one looks at an angle: there nothing is compared by eye. */
   function flatLookAt(tap: PointerRecord): FlatLook | null {
-    const context = selection.interactionContextOf(tap)
+    const context = views.interactionContextOf(tap)
     if (!context || !axisAlignedViews.has(context.view)) return null
     return { view: context.view, direction: context.camera.getWorldDirection(new Vector3()).toArray() }
   }

@@ -79,7 +79,7 @@ const unscaledMetrics: readonly (keyof CapsuleMetrics)[] = ['cameraScale', 'sele
 const leaderMetrics: readonly (keyof CapsuleMetrics)[] = ['gapPx', 'leaderStrokeWidthPx', 'anchorRadiusPx']
 
 /** How large the labels of measurements are drawn, and where. What they say is not decided here. */
-export function createLabelLayout({ ui, selection, measure, field }: App) {
+export function createLabelLayout({ ui, views, measure, shell }: App) {
   let measuringContext: CanvasRenderingContext2D | undefined
   /** Labels are measured in every frame, and hardly ever change. */
   const measuredTexts = new Map<string, LabelTextMetrics>()
@@ -134,7 +134,7 @@ export function createLabelLayout({ ui, selection, measure, field }: App) {
   function measurementSizeFields(mark: MeasurementMark, level: number): MeasurementSizeFields {
     const sizeLevel = clampSizeLevel(level)
     const fontSize = fontSizeForLevel(sizeLevel)
-    const context = selection.activeInteractionContext()
+    const context = views.activeInteractionContext()
     const anchor = measure.measurementLabelAnchor(mark)
     const surface = context && wholeView(context)
     const labelWorldHeight =
@@ -192,12 +192,12 @@ export function createLabelLayout({ ui, selection, measure, field }: App) {
     const layer = ui.markupLayer.getBoundingClientRect()
     const topbar = document.querySelector('.topbar')?.getBoundingClientRect()
     const toolbar = ui.toolbar.getBoundingClientRect()
-    const top = Math.max(field.safeAreaInsetPx('top'), topbar?.height ? topbar.bottom - layer.top : 0)
-    const bottom = Math.max(field.safeAreaInsetPx('bottom'), toolbar.height ? layer.bottom - toolbar.top : 0)
+    const top = Math.max(shell.safeAreaInsetPx('top'), topbar?.height ? topbar.bottom - layer.top : 0)
+    const bottom = Math.max(shell.safeAreaInsetPx('bottom'), toolbar.height ? layer.bottom - toolbar.top : 0)
     return {
-      left: pixelScale * field.safeAreaInsetPx('left'),
+      left: pixelScale * shell.safeAreaInsetPx('left'),
       top: pixelScale * top,
-      right: pixelScale * (layer.width - field.safeAreaInsetPx('right')),
+      right: pixelScale * (layer.width - shell.safeAreaInsetPx('right')),
       bottom: pixelScale * (layer.height - bottom),
     }
   }

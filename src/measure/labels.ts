@@ -46,7 +46,7 @@ export function createLabels(
   function showMeasurementInfo(selected: readonly MarkupRecord[]) {
     const [mark] = selected
     const isShown = selected.length === 1 && isMeasurement(mark!)
-    if (!isShown && session.selection.primarySelectedObject) return
+    if (!isShown && session.opened.primarySelectedObject) return
     if (isShown) {
       const { title = '测量标注', line } = describeMark(mark)
       ui.objectInfoTitle.textContent = title

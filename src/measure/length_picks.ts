@@ -79,22 +79,22 @@ export interface SeenLines {
 
 /** What a tap means to the tools that measure curves and edges. */
 export function createLengthPicks(app: App) {
-  const { session, loading, selection, measure } = app
+  const { session, opened, views, selection } = app
   const { outlinesAmong } = createPanelOutlines(app)
   const { postsNear } = createRoundPosts(app, { inView, fromFinger, shownBetween, edgePick })
 
   function inView(tap: PointerRecord): TapInView {
-    return { place: selection.pointerLayerPoint(tap), project: selection.projectToLayerPixels }
+    return { place: views.pointerLayerPoint(tap), project: views.projectToLayerPixels }
   }
 
   function fromFinger(tap: PointerRecord) {
-    const at = selection.pointerLayerPoint(tap)
+    const at = views.pointerLayerPoint(tap)
     return (place: ScreenPoint | null) =>
       place ? Math.hypot(place.x - at.x, place.y - at.y) : Number.POSITIVE_INFINITY
   }
 
   function shownBetween(one: Point3, other: Point3): number {
-    const [from, to] = [one, other].map((point) => selection.projectToLayerPixels(point))
+    const [from, to] = [one, other].map((point) => views.projectToLayerPixels(point))
     return from && to ? Math.hypot(to.x - from.x, to.y - from.y) : Number.POSITIVE_INFINITY
   }
 
@@ -132,14 +132,14 @@ export function createLengthPicks(app: App) {
     const distanceTo = fromFinger(tap)
     const edges: EdgePick[] = []
     for (const { solid, point, points, step } of selection.cutEdgesNear(tap, side)) {
-      const distancePx = distanceTo(selection.projectToLayerPixels(point))
+      const distancePx = distanceTo(views.projectToLayerPixels(point))
       const isKnown = edges.some(({ object, measured }) => object === solid && isOn(measured, point))
       if (distancePx > edgeReachPx || isKnown) continue
       const path = stretchAt(
         points.map((place): Point3 => place.toArray()),
         step,
       )
-      const isExact = loading.objectTypeOf(solid) === 'Mesh' || isStraight(path)
+      const isExact = opened.objectTypeOf(solid) === 'Mesh' || isStraight(path)
       const measured: MeasuredEdge = {
         value: isExact ? polylineLength(path) : roundedLength(path, solid),
         points: [...path],
@@ -209,7 +209,7 @@ export function createLengthPicks(app: App) {
   function shownSize(points: readonly Point3[]): number {
     const stride = Math.ceil(points.length / 24)
     const shown = points.filter((_, at) => at % stride === 0 || at === points.length - 1)
-    const places = shown.flatMap((point) => selection.projectToLayerPixels(point) ?? [])
+    const places = shown.flatMap((point) => views.projectToLayerPixels(point) ?? [])
     const rangeOf = (values: readonly number[]) => Math.max(...values) - Math.min(...values)
     return Math.hypot(rangeOf(places.map(({ x }) => x)), rangeOf(places.map(({ y }) => y)))
   }
@@ -235,7 +235,7 @@ export function createLengthPicks(app: App) {
   }
 
   function isSameLength(one: number, other: number): boolean {
-    const doubt = Math.min(leastDoubt / (measure.millimetersPerModelUnit() ?? 1), mostDoubtPart * one)
+    const doubt = Math.min(leastDoubt / (opened.millimetersPerModelUnit() ?? 1), mostDoubtPart * one)
     const tolerance = Math.max(doubt, leastDoubtPart * one)
     return Math.abs(one - other) <= tolerance
   }

@@ -1,6 +1,6 @@
 import type { Point3 } from '../base/geometry/points.ts'
 import type { MeasurementMark } from '../base/markup/markup_record.ts'
-import type { MarkBindings } from './bindings.ts'
+import type { MarkBindings } from '../mark_list/bindings.ts'
 import { kindOfMark, type MeasurementKinds } from './kinds/index.ts'
 
 /** Where marks are now: their objects may have been moved, turned or scaled since. */

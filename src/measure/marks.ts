@@ -8,18 +8,18 @@ import {
   type ObjectBinding,
 } from '../base/markup/markup_record.ts'
 import { defaultSizeLevel } from '../base/markup/size_scale.ts'
+import { type MarkBindings, withObject } from '../mark_list/bindings.ts'
+import { bindingObjectKey } from '../mark_list/object_keys.ts'
 import type { App } from './app.ts'
-import { type MarkBindings, withObject } from './bindings.ts'
 import { drawnPath } from './core/drawn_path.ts'
 import { shapeOf } from './core/growth.ts'
-import { bindingObjectKey } from './object_keys.ts'
 import type { MeasurementKind, MeasurementMarkOptions } from './records.ts'
 
 type ObjectOrOneEach = MeasurementMarkOptions['pointObjects']
 
 /** Makes the marks of finished measurements. They stand in the markup list among everything else that the user draws. */
 export function createMarks(
-  { ui, session, measure, field }: App,
+  { ui, session, measure, markList }: App,
   { bindPointsToObject, bindPointToObject }: MarkBindings,
 ) {
   function createMeasurementMark(
@@ -57,7 +57,7 @@ export function createMarks(
       labelWorldHeightFontSize: 0,
     }
     Object.assign(mark, measure.measurementSizeFields(mark, defaultSizeLevel))
-    field.addMarkups([mark])
+    markList.addMarkups([mark])
     return mark
   }
 

@@ -20,7 +20,7 @@ interface Measurement extends RunningTool, MeasurementGroup {
 
 /** The running measurement from its start over any number of results to its end. */
 export function createMeasurementSession(
-  { session, shell, selection, measure }: App,
+  { session, shell, selection, measure, views }: App,
   kinds: MeasurementKinds,
 ) {
   const kindOf = (mode: MeasurementKind): MeasurementKindRecord => kinds[mode]
@@ -73,7 +73,7 @@ export function createMeasurementSession(
     const { title, steps, doneWord = '已完成' } = kindOf(mode)
     const { tip } = steps[points.length]!
     const isFirstStep = completedCount === 0 && points.length === 0
-    shell.showToolGuide(title, isFirstStep ? `${tip}；${shell.navigationHintText()}` : tip, {
+    shell.showToolGuide(title, isFirstStep ? `${tip}；${views.navigationHintText()}` : tip, {
       made: { word: doneWord, count: completedCount, unit: '个' },
       step: points.length + 1,
       total: steps.length,

@@ -20,6 +20,7 @@ import { expect, test, vi } from 'vitest'
 import { createSceneApp } from '../../tests/support/scene_app.ts'
 import type { MeasurementMark } from '../base/markup/markup_record.ts'
 import { buildSectionCap } from '../display/core/section/section_cap.ts'
+import { createMarkList } from '../mark_list/index.ts'
 import { createBoundsTrees } from '../selection/picking/bounds_trees.ts'
 import { createToolModes } from '../shell/tool_modes.ts'
 import { createMeasure } from './index.ts'
@@ -34,20 +35,21 @@ vi.stubGlobal('cancelAnimationFrame', () => {})
 function startTool(tool: MeasuringTool, objects: Object3D[], selected: Object3D[] = []) {
   const { app, pointerAt, toasts } = createSceneApp(...objects)
   const { session, measure, shell, selection } = app
+  Object.assign(app.markList, createMarkList(app))
   Object.assign(measure, createMeasure(app))
   Object.assign(shell, createToolModes(app), { navigationHintText: () => '' })
-  app.edit.transformableRoots = () => selected
-  session.loading.currentModel!.userData = { settings: { modelUnitSystem: { value: 8 } } }
+  app.selection.transformableRoots = () => selected
+  session.opened.currentModel!.userData = { settings: { modelUnitSystem: { value: 8 } } }
   selection.currentSelectionItems = () => selected.map((root) => ({ roots: [root] }) as never)
   measure.startMeasuringTool(tool)
   measure.chooseMeasurementStyle('annotation')
   const labels = () =>
-    session.field.markupRecords.map((mark) => measure.measurementLabelSpec(mark as MeasurementMark).text)
+    session.markList.markupRecords.map((mark) => measure.measurementLabelSpec(mark as MeasurementMark).text)
   const tap = (x: number, z: number) =>
     measure.handleMeasurementTap(pointerAt(x, z)) || measure.handleSegmentLengthTap(pointerAt(x, z))
   /** What the information strip shows of the newest mark once it is selected. */
   const infoOfLastMark = () => {
-    measure.showMeasurementInfo(session.field.markupRecords.slice(-1))
+    measure.showMeasurementInfo(session.markList.markupRecords.slice(-1))
     return [app.ui.objectInfoTitle.textContent, app.ui.objectInfoLine.textContent]
   }
   return { app, tap, labels, infoOfLastMark, lastToast: () => toasts().at(-1) }
@@ -94,8 +96,8 @@ test('between panels of different depth, the gap that one sees from the front is
   tap(-16, 96)
   tap(16, 96)
   expect(lastToast()).toMatch(/；距离 1,270 mm$/)
-  app.field.removeMarkups(app.session.field.markupRecords)
-  app.session.navigation.singleViewPreset = 'front'
+  app.markList.removeMarkups(app.session.markList.markupRecords)
+  app.session.views.singleViewPreset = 'front'
   tap(-16, 96)
   tap(16, 96)
   expect(labels()).toEqual(['距离 1,270 mm\n前视图 762 mm'])
@@ -112,7 +114,7 @@ test('from the front, corners count that are level with each other, though other
   right.scale.y = 40
   right.position.y = -20.5
   const { app, tap, labels, lastToast } = startTool('distance', [left, right])
-  app.session.navigation.singleViewPreset = 'front'
+  app.session.views.singleViewPreset = 'front'
   for (const x of [-16, 16]) {
     tap(x, 96)
     tap(-x, 96)
@@ -125,7 +127,7 @@ test('an angle between corners of different depth also says how it looks', () =>
   const [left, right] = [panelFrom(-150, -15), panelFrom(15, 150)]
   left.position.y = 40
   const { app, tap, labels, lastToast } = startTool('angle', [left, right])
-  app.session.navigation.singleViewPreset = 'front'
+  app.session.views.singleViewPreset = 'front'
   tap(-150, 100)
   tap(15, 100)
   tap(15, -100)
@@ -175,7 +177,7 @@ test.each([
 
 test('from the front, a panel is measured whose hidden corners show where the near ones do, and not the next one', () => {
   const { app, tap, labels } = startTool('distance', facade(1))
-  app.session.navigation.singleViewPreset = 'front'
+  app.session.views.singleViewPreset = 'front'
   tap(-63, -80)
   tap(-5, -81)
   expect(labels()).toEqual(['距离 1,524 mm'])
@@ -216,7 +218,7 @@ test('a joint ends where the edges beside it end', () => {
   const { app, tap } = startTool('distance', [left, right])
   tap(-8, -62)
   tap(9, -27)
-  const [mark] = app.session.field.markupRecords as MeasurementMark[]
+  const [mark] = app.session.markList.markupRecords as MeasurementMark[]
   for (const [x, , z] of mark!.points) expect(Math.abs(z! - (x! < 0 ? 0 : 60))).toBeLessThanOrEqual(100)
 })
 
@@ -224,7 +226,7 @@ test('a point stays where it was taken once another view is looked at', () => {
   const { app, tap, labels, lastToast } = startTool('distance', facade(3))
   tap(-5, 3)
   expect(lastToast()).toBe('起点暂定（顶点），点下一点后确定')
-  app.session.navigation.singleViewPreset = 'front'
+  app.session.views.singleViewPreset = 'front'
   tap(65, 3)
   expect(labels()).toEqual(['距离 ≈1,676.4 mm'])
 })
@@ -232,7 +234,7 @@ test('a point stays where it was taken once another view is looked at', () => {
 test('a distance from a place on a face is about right only, also once another view is looked at', () => {
   const { app, tap, lastToast } = startTool('distance', [panelFrom(-100, 100)])
   tap(0, 0)
-  app.session.navigation.singleViewPreset = 'front'
+  app.session.views.singleViewPreset = 'front'
   tap(98, 97)
   expect(lastToast()).toMatch('没有点在角上，只是约数；距离 ≈')
 })
@@ -241,7 +243,7 @@ test('two taps on a drawing measure between the ends below them, not along a lin
   const { app, tap } = startTool('distance', [polyline(0, 60), polyline(12, 140)])
   tap(-100, 0)
   tap(40, 12)
-  const [mark] = app.session.field.markupRecords as MeasurementMark[]
+  const [mark] = app.session.markList.markupRecords as MeasurementMark[]
   expect(mark!.points.map((point) => point.map(Math.round))).toEqual([
     [-100, 0, 0],
     [40, 0, 12],
@@ -303,8 +305,8 @@ test('the angle between two panels follows them, also as a stored copy', () => {
 
   right.rotation.z = Math.PI / 4
   expect(labels()).toEqual(['135°'])
-  const { field } = app.session
-  field.markupRecords = JSON.parse(JSON.stringify(field.markupRecords))
+  const { markList } = app.session
+  markList.markupRecords = JSON.parse(JSON.stringify(markList.markupRecords))
   expect(labels()).toEqual(['135°'])
   expect(infoOfLastMark()).toEqual([
     '两面夹角测量',
@@ -357,7 +359,7 @@ test.each<[string, MeasuringTool, () => Object3D, number, string, string, string
   (_case, tool, make, x, label, doubled, stretched) => {
     const object = make()
     const { app, tap, labels } = startTool(tool, [object])
-    const { measure, session } = app
+    const { session, markList } = app
     tap(x, 0)
     expect(labels()).toEqual([label])
     object.rotation.y = 1
@@ -365,14 +367,14 @@ test.each<[string, MeasuringTool, () => Object3D, number, string, string, string
     expect(labels()).toEqual([label])
     object.scale.setScalar(2)
     expect(labels()).toEqual([doubled])
-    session.field.markupRecords = JSON.parse(JSON.stringify(session.field.markupRecords))
+    session.markList.markupRecords = JSON.parse(JSON.stringify(session.markList.markupRecords))
     expect(labels()).toEqual([doubled])
     object.scale.set(2, 1, 1)
-    const [mark] = session.field.markupRecords
-    expect(measure.isMarkupOnRemovedObject(mark!)).toBe(stretched === null)
+    const [mark] = session.markList.markupRecords
+    expect(markList.isMarkupOnRemovedObject(mark!)).toBe(stretched === null)
     if (stretched) expect(labels()).toEqual([stretched])
     object.scale.setScalar(1)
-    expect([labels(), measure.isMarkupOnRemovedObject(mark!)]).toEqual([[label], false])
+    expect([labels(), markList.isMarkupOnRemovedObject(mark!)]).toEqual([[label], false])
   },
 )
 
@@ -775,7 +777,7 @@ test('the mark of a long curve takes little storage, and one of an earlier versi
   curve.userData = { objectType: 'Curve', attributes: { id: '8e0d4f6a-5b1c-4d7e-9f3a-2b6c8d0e1f42' } }
   const both = [curve, polyline(0, 10)]
   const { app } = startTool('length', both, both)
-  const stored = JSON.stringify(app.session.field.markupRecords[0])
+  const stored = JSON.stringify(app.session.markList.markupRecords[0])
   expect(stored.length).toBeLessThan(20_000)
 
   const all = points.map((point) => point.toArray())
@@ -809,7 +811,7 @@ test('the curves of a selected block are marked when the tool starts, those that
   block.children[1]!.visible = false
   const { app, labels } = startTool('segment-length', [block], [block])
   expect(labels()).toEqual(['长度 254 mm', '长度 508 mm'])
-  const texts = app.session.field.markupRecords.map(({ text }) => text)
+  const texts = app.session.markList.markupRecords.map(({ text }) => text)
   expect(texts).toEqual(['第 1 段 254 mm', '第 2 段 508 mm'])
 })
 

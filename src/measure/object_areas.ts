@@ -1,5 +1,6 @@
 import type { Line, Object3D } from 'three'
 import { hasOnlyStraightRims } from '../base/geometry/edge_length.ts'
+import { formatMeasurementNumber, formatSquareMeters } from '../base/geometry/formats.ts'
 import { storedPrecision } from '../base/geometry/stored_precision.ts'
 import { bendsOf } from '../base/model/curve_sides.ts'
 import { isOverlay, isPlainMesh } from '../base/model/object_data.ts'
@@ -24,12 +25,12 @@ const mostBesideSteps = 1e-3
 const surfaceTypes = ['Surface', 'Brep', 'Extrusion', 'SubD', 'Mesh']
 
 /** The areas of the model's objects: of surfaces and meshes as they are drawn, and inside flat closed curves. */
-export function createObjectAreas({ loading, edit }: App) {
+export function createObjectAreas({ opened }: App) {
   const meshesOf = (object: Object3D) =>
-    loading
+    opened
       .collectDrawableObjects(object)
       .filter(isPlainMesh)
-      .filter((mesh) => !isOverlay(mesh) && !edit.isSessionRemoved(mesh))
+      .filter((mesh) => !isOverlay(mesh) && !opened.isSessionRemoved(mesh))
 
   /** The budget of each mesh when all of them together keep to the limit. */
   function sharedBudget(objects: readonly Object3D[]): number {
@@ -43,7 +44,7 @@ export function createObjectAreas({ loading, edit }: App) {
   }
 
   const isSurface = (root: Object3D) =>
-    surfaceTypes.includes(loading.objectTypeOf(root)) && !loading.isAnnotationObject(root)
+    surfaceTypes.includes(opened.objectTypeOf(root)) && !opened.isAnnotationObject(root)
 
   /** The surfaces and meshes among what a tap means together. */
   function surfaceAreas(roots: readonly Object3D[]): AreaTarget[] {
@@ -55,10 +56,10 @@ export function createObjectAreas({ loading, edit }: App) {
   function surfaceArea(root: Object3D, trianglesPerMesh: number): AreaTarget | null {
     const measured = measureMeshes([root], trianglesPerMesh)
     if (!measured) return null
-    const type = loading.objectTypeOf(root)
+    const type = opened.objectTypeOf(root)
     return {
       root,
-      category: areaCategoryOf(type, loading.findBrepFaceCount(root)),
+      category: areaCategoryOf(type, opened.findBrepFaceCount(root)),
       value: measured.value,
       centroid: measured.centroid.toArray(),
       // A mesh is what it is drawn as; a surface may bend between its triangles, and so may its rim.
@@ -100,7 +101,7 @@ export function createObjectAreas({ loading, edit }: App) {
 
   /** Everything among the objects that has an area, each measured as closely as if it were alone. */
   function areasOf(roots: readonly Object3D[]): AreaTarget[] {
-    const curves = roots.filter(loading.isCurveObject).flatMap((curve) => curveArea(curve) ?? [])
+    const curves = roots.filter(opened.isCurveObject).flatMap((curve) => curveArea(curve) ?? [])
     const surfaces = roots.filter(isSurface).flatMap((root) => surfaceArea(root, mostTriangles) ?? [])
     return [...curves, ...surfaces]
   }
@@ -112,7 +113,20 @@ export function createObjectAreas({ loading, edit }: App) {
     return { name, area: measured?.value ?? 0, sampled: measured?.sampled ?? false }
   }
 
-  return { surfaceAreas, outlineArea, areasOf, largestFaceOf, objectsAreaSummary }
+  /** For the list in the field panel. */
+  function describeArea(objects: readonly Object3D[]): string[] {
+    const { name, area, sampled } = objectsAreaSummary(objects)
+    if (area <= 0) return []
+    const unit = opened.millimetersPerModelUnit()
+    const about = sampled ? '约 ' : ''
+    return [
+      unit
+        ? `显示网格估算${name}：${about}${formatSquareMeters((area * unit * unit) / 1e6)}`
+        : `显示网格估算${name}：${about}${formatMeasurementNumber(area)}（模型单位²，无法可靠换算）`,
+    ]
+  }
+
+  return { surfaceAreas, outlineArea, areasOf, largestFaceOf, objectsAreaSummary, describeArea }
 }
 
 /** Where the wall of an extrusion is flat, so is its rim. */

@@ -21,7 +21,7 @@ const sameEnd = 1e-4
 const sameDirection = 1 - 1e-6
 
 /** From afar the bars and the glass of a panel look like one thing: then people mean its outline. */
-export function createPanelOutlines({ selection, loading }: App) {
+export function createPanelOutlines({ selection, views, opened }: App) {
   function outlinesAmong(edges: readonly EdgePick[], tap: PointerRecord): EdgePick[] {
     const stepsAt = createStepSearch(tap)
     const whole = edges.map((edge) => withNextBars(edge, stepsAt))
@@ -51,7 +51,7 @@ export function createPanelOutlines({ selection, loading }: App) {
     )
   }
 
-  const panelOf = (object: Object3D) => loading.componentBlockOf(object) ?? object
+  const panelOf = (object: Object3D) => opened.componentBlockOf(object) ?? object
 
   /** Where a side of a frame is made of a bar and of the ends of those beside it. */
   function withNextBars(edge: EdgePick, stepsAt: StepSearch): EdgePick {
@@ -90,10 +90,10 @@ export function createPanelOutlines({ selection, loading }: App) {
 
   /** The edges beside a place. Several panels end at about the same one, and each search takes long in a fine mesh. */
   function createStepSearch(tap: PointerRecord): StepSearch {
-    const finger = selection.pointerLayerPoint(tap)
+    const finger = views.pointerLayerPoint(tap)
     const known: { readonly place: ScreenPoint; readonly steps: readonly Ends[] }[] = []
     return (point) => {
-      const place = selection.projectToLayerPixels(point)
+      const place = views.projectToLayerPixels(point)
       if (!place) return []
       const near = known.find(
         (other) => Math.hypot(other.place.x - place.x, other.place.y - place.y) < samePlacePx,
@@ -115,13 +115,13 @@ export function createPanelOutlines({ selection, loading }: App) {
 
   /** From a place to an edge, in pixels. */
   function shownBeside(point: Vector3, edge: Ends): number {
-    const [place, start, end] = [point, ...edge].map((end) => selection.projectToLayerPixels(end))
+    const [place, start, end] = [point, ...edge].map((end) => views.projectToLayerPixels(end))
     return place && start && end ? distanceToSegment(place, start, end) : Number.POSITIVE_INFINITY
   }
 
   /** In pixels. */
   function shownBetween(one: Vector3, other: Vector3): number {
-    const [from, to] = [one, other].map((point) => selection.projectToLayerPixels(point))
+    const [from, to] = [one, other].map((point) => views.projectToLayerPixels(point))
     return from && to ? Math.hypot(to.x - from.x, to.y - from.y) : Number.POSITIVE_INFINITY
   }
 

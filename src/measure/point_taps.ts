@@ -30,7 +30,7 @@ const leastDoubt = 0.5
 const longText = 30
 
 /** Collects the points of a measurement and leads the user through its steps. */
-export function createPointTaps({ session, shell, selection, measure }: App) {
+export function createPointTaps({ session, shell, selection, opened }: App) {
   function takePoint(
     tap: PointerRecord,
     { points, pointObjects }: MeasurementGroup,
@@ -59,11 +59,11 @@ export function createPointTaps({ session, shell, selection, measure }: App) {
     const { steps } = measurement
     const step = steps[points.length - 1]!
     const { doubt = 0, turn, isLoose } = snap
-    const mayBeFarther = doubt * (measure.millimetersPerModelUnit() ?? 1) > leastDoubt
+    const mayBeFarther = doubt * (opened.millimetersPerModelUnit() ?? 1) > leastDoubt
     const { label } = snap.candidate
     // Who means the way from one panel to the next reads it here.
     const ofPanel =
-      snap.withJoint && `同一板块，含缝 ${formatLength(snap.withJoint, measure.millimetersPerModelUnit())}`
+      snap.withJoint && `同一板块，含缝 ${formatLength(snap.withJoint, opened.millimetersPerModelUnit())}`
     const accepted = confirmStep(tap, step, ofPanel || label)
     if (points.length < steps.length) {
       shell.showToast(mayBeFarther ? `${step.role}暂定（${label}），点下一点后确定` : accepted)
@@ -84,7 +84,7 @@ export function createPointTaps({ session, shell, selection, measure }: App) {
 
   /** In a small detail two points may be close; only the same point taken twice is refused. */
   function areSamePoint(one: Point3, other: Point3): boolean {
-    const size = session.navigation.workingBounds.getSize(new Vector3()).length()
+    const size = session.display.workingBounds.getSize(new Vector3()).length()
     return distanceBetween(one, other) <= Math.max(size * 1e-9, 1e-9)
   }
 

@@ -21,7 +21,7 @@ type Along = readonly [Point3, Point3]
 
 /** Round posts, rods and pipes have no edge along them: a finger on one means its length, and near its end the rim. */
 export function createRoundPosts(
-  { selection }: App,
+  { selection, views }: App,
   { inView, fromFinger, shownBetween, edgePick }: SeenLines,
 ) {
   function postsNear(tap: PointerRecord): EdgePick[] {
@@ -42,7 +42,7 @@ export function createRoundPosts(
     const axis = end.clone().sub(start).normalize()
     const outwards = point.clone().sub(start).projectOnPlane(axis)
     const wall = new Plane().setFromNormalAndCoplanarPoint(outwards.clone().normalize(), point)
-    const context = selection.interactionContextOf(tap)
+    const context = views.interactionContextOf(tap)
     if (!context || looksAtBack(wall, context.camera)) return null
     return [start.add(outwards).toArray(), end.add(outwards).toArray()]
   }
@@ -52,7 +52,7 @@ export function createRoundPosts(
     const seenRims = rims.flatMap(({ points }, end) => {
       const [from, to] = points.map((place) => mesh.localToWorld(new Vector3(...place)))
       const measured = measureStretchOf(mesh, [from!, to!])
-      const distancePx = fromFinger(tap)(selection.projectToLayerPixels(along[end]!))
+      const distancePx = fromFinger(tap)(views.projectToLayerPixels(along[end]!))
       const rim = measured && edgePick(mesh, measured, along[end]!, distancePx)
       return rim && rim.shownPx >= leastSeenPx ? [rim] : []
     })

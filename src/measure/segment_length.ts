@@ -48,11 +48,11 @@ interface CurvePart {
 
 /** Marks the lengths of the segments that a joined curve was drawn with, or their sum. */
 export function createSegmentLength(
-  { session, shell, loading, selection, measure, edit }: App,
+  { session, shell, opened, selection, measure, views }: App,
   { meantAmong }: LengthPicks,
 ) {
   const lengthText = (value: number, approximate: boolean) =>
-    formatLength(value, measure.millimetersPerModelUnit(), approximate)
+    formatLength(value, opened.millimetersPerModelUnit(), approximate)
   const runningTool = () =>
     ownTool<SegmentMeasurement>(session.shell.runningTool, (mode) => mode in segmentLengthTexts)
 
@@ -76,12 +76,10 @@ export function createSegmentLength(
 
   /** Also those in a selected block. */
   function selectedCurves(): Line[] {
-    const objects = new Set(edit.transformableRoots().flatMap(loading.collectDrawableObjects))
+    const objects = new Set(selection.transformableRoots().flatMap(opened.collectDrawableObjects))
     return [...objects].filter(
       (object): object is Line =>
-        kindFlags(object).isLine === true &&
-        loading.isCurveObject(object) &&
-        loading.isVisibleInModel(object),
+        kindFlags(object).isLine === true && opened.isCurveObject(object) && opened.isVisibleInModel(object),
     )
   }
 
@@ -148,7 +146,7 @@ export function createSegmentLength(
     const { title, shortTitle } = segmentLengthTexts[mode]
     shell.showToolGuide(
       count > 0 ? shortTitle : title,
-      count > 0 ? '继续点击组合曲线' : `点击组合后的多段线、圆弧或自由曲线；${shell.navigationHintText()}`,
+      count > 0 ? '继续点击组合曲线' : `点击组合后的多段线、圆弧或自由曲线；${views.navigationHintText()}`,
       { made: { word: '已标', count, unit: '项' }, stepLabel: String(count) },
     )
   }

@@ -23,7 +23,7 @@ export function createSelectionMarking({ session, shell, selection }: App) {
   /** One object leaves the tool to taps: it is meant for several. */
   function markSelection<Target, Marked>(measurement: SelectionMeasurement<Target, Marked>) {
     const selected = selection.currentSelectionItems().flatMap(({ roots }) => roots)
-    const roots = outermostObjects(selected, session.loading.currentModel)
+    const roots = outermostObjects(selected, session.opened.currentModel)
     if (roots.length < 2) return
     const targets = roots.flatMap((root) => measurement.targetOf(root) ?? [])
     shell.showToast(markTargets(targets as Target[], roots.length, measurement), 5200)

@@ -11,7 +11,7 @@ interface ToolStarters {
 
 /** Whoever measures says first how the labels shall look. */
 export function createStyleDialogs(
-  { ui, session, shell, measure, field }: App,
+  { ui, session, shell, measure, notices }: App,
   kinds: MeasurementKinds,
   { startMeasurement, startSegmentLengthTool }: ToolStarters,
 ) {
@@ -27,7 +27,7 @@ export function createStyleDialogs(
   /** Coordinates have a dialog of their own: their labels look different from all others. */
   function openStyleDialog(tool: MeasuringTool) {
     shell.setToolMode('select')
-    field.redrawMarkupLayer()
+    notices.tell('marksChanged')
     state.toolWaitingForStyle = tool
     const style = isSegmentLengthTool(tool) ? segmentLengthTexts[tool].style : kinds[tool].style
     if (style) {

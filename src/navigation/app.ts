@@ -1,4 +1,17 @@
-import type { AppOf } from '../app.ts'
+import type { AppOf } from '../base/app_of.ts'
+import type { Services as Below, States as BelowStates } from '../display/app.ts'
+import type { NavigationParts } from './parts.ts'
+import type { NavigationServices } from './services.ts'
+import type { NavigationState } from './state.ts'
 
-/** What the modules of this folder are handed: they write the folder's own slice of the session state and read the others. */
-export type App = AppOf<'navigation'>
+/** The services of this folder and of those below it. */
+export interface Services extends Below {
+  readonly navigation: NavigationServices
+}
+
+export interface States extends BelowStates {
+  readonly navigation: NavigationState
+}
+
+/** What the modules of this folder are handed. */
+export type App = AppOf<Services & { readonly navigation: NavigationParts }, States, 'navigation' | 'views'>

@@ -21,7 +21,7 @@ const headAngle = 0.58
 const quadLineShare = 0.75
 
 /** The small drawing that shows where X, Y and Z point; one for the single view, one in each of the four. */
-export function createAxisGizmo({ ui, session, navigation }: App) {
+export function createAxisGizmo({ ui, session, notices }: App) {
   const state = session.navigation
   const settings = () => session.shell.displaySettings
   const isEnabled = () => settings().axisGizmoEnabled !== false
@@ -31,11 +31,11 @@ export function createAxisGizmo({ ui, session, navigation }: App) {
     state.lastAxisGizmoSignature = ''
     updateAxisGizmoVisibility()
     redrawAxisGizmo(true)
-    navigation.updateSingleViewTitle()
+    notices.tell('viewsChanged')
   }
 
   function updateAxisGizmoVisibility() {
-    const shown = state.axisGizmoActive && isEnabled() && !state.quadViewActive
+    const shown = state.axisGizmoActive && isEnabled() && !session.views.quadViewActive
     setShown(ui.axisGizmo, shown)
     ui.axisGizmo.setAttribute('aria-hidden', String(!shown))
     ui.quadViewOverlay.classList.toggle('axis-gizmos-hidden', !isEnabled())
@@ -46,7 +46,7 @@ export function createAxisGizmo({ ui, session, navigation }: App) {
   function redrawAxisGizmo(force = false) {
     if (!state.axisGizmoActive || !isEnabled()) return
     const { clientWidth: width, clientHeight: height } = ui.axisGizmo
-    const rotation = state.activeCamera.quaternion
+    const rotation = session.views.activeCamera.quaternion
     const lineWidth = clampAxisGizmoLineWidth(settings().axisGizmoLineWidth)
     const signature = axisGizmoSignature(rotation, width, height, window.devicePixelRatio, lineWidth)
     if (!force && signature === state.lastAxisGizmoSignature) return
@@ -66,14 +66,14 @@ export function createAxisGizmo({ ui, session, navigation }: App) {
   }
 
   function drawQuadViewAxisGizmos(force = false) {
-    if (!state.quadViewActive || !isEnabled()) return
+    if (!session.views.quadViewActive || !isEnabled()) return
     const { clientWidth, clientHeight } = ui.quadViewOverlay
     const lineWidth = Math.max(1, quadLineShare * clampAxisGizmoLineWidth(settings().axisGizmoLineWidth))
     for (const { view, width, height } of layoutQuadViews(clientWidth, clientHeight)) {
       const canvas = ui.quadViewOverlay.querySelector<HTMLCanvasElement>(`[data-quad-axis="${view}"]`)
       if (!canvas) continue
       const size = quadAxisGizmoSize(settings().axisGizmoLength, width, height)
-      const rotation = state.quadViewCameras[view].quaternion
+      const rotation = session.views.quadViewCameras[view].quaternion
       const signature = axisGizmoSignature(rotation, size, size, window.devicePixelRatio, lineWidth)
       if (!force && signature === canvas.dataset['signature']) continue
       canvas.style.setProperty('--quad-axis-size', `${size}px`)

@@ -9,7 +9,7 @@ import { toPoint } from './core/view_math.ts'
 export function createFileNamedViews({ session }: App) {
   /** Ids count all views of the file, also those that are left out. */
   function readFileNamedViews(): NamedViewRecord[] {
-    const { namedViews = [] } = tablesOf(session.loading.currentModel)
+    const { namedViews = [] } = tablesOf(session.opened.currentModel)
     return namedViews
       .map((view, index) => normalizeNamedView(recordOf(view, index), index))
       .filter(hasViewDirection)

@@ -6,6 +6,7 @@ import { createRecordingApp } from '../../tests/support/recording_app.ts'
 import type { App } from '../app.ts'
 import type { PointTuple } from '../base/model/decoded_objects.ts'
 import { viewDirections } from '../base/view/view_directions.ts'
+import { createSceneBounds } from '../display/scene_bounds.ts'
 import { createNavigation } from './index.ts'
 
 let app: App
@@ -16,15 +17,16 @@ beforeEach(() => {
   const { app: recording } = createRecordingApp()
   app = { ...recording, ui: createFakeUi() }
   Object.assign(app.ui.viewport, { clientWidth: 400, clientHeight: 800 })
-  Object.assign(app.loading, { isVisibleInModel: () => true })
+  Object.assign(app.opened, { isVisibleInModel: () => true })
+  Object.assign(app.display, createSceneBounds(app))
   Object.assign(app.navigation, createNavigation(app))
   Object.assign(app.ui.canvas, { ownerDocument: new EventTarget() })
-  const state = app.session.navigation
-  state.orbitControls.domElement = app.ui.canvas
+  const state = app.session.display
+  app.session.views.orbitControls.domElement = app.ui.canvas
   state.visibleBounds.copy(building)
   state.visibleBoundsStale = false
-  state.perspectiveCamera.aspect = 0.5
-  app.session.loading.objectRecords = [recordOf(new BoxGeometry(10, 10, 10), middle)]
+  app.session.views.perspectiveCamera.aspect = 0.5
+  app.session.opened.objectRecords = [recordOf(new BoxGeometry(10, 10, 10), middle)]
 })
 
 function recordOf(geometry: BufferGeometry, at: Vector3) {
@@ -43,7 +45,7 @@ function open(
   const parallel = { cameraLocation: [0, 0, 50] as PointTuple, isPerspectiveProjection: false }
   const view = viewRecord(name, { cameraLocation, targetPoint, cameraUp })
   model.userData = { views: [viewRecord('Top', parallel), view] }
-  app.session.loading.currentModel = model
+  app.session.opened.currentModel = model
   return app.navigation.applyFilePerspectiveView()
 }
 
@@ -51,7 +53,7 @@ test.each(['Perspective', '透视', 'Prospettica'])(
   'a saved view that shows the model well is kept, also when its name is %s',
   (name) => {
     expect(open([5, -25, 5], middle.toArray(), [0, 0, 1], name)).toBe(true)
-    const { position } = app.session.navigation.perspectiveCamera
+    const { position } = app.session.views.perspectiveCamera
     expect(position.distanceTo(new Vector3(5, -25, 5))).toBeLessThan(1e-9)
   },
 )
@@ -62,7 +64,7 @@ test.each<[string, PointTuple, PointTuple, PointTuple]>([
   ['shows it as a speck', [5, -900, 305], middle.toArray(), [0, -905, 300]],
 ])('a saved view that %s gives way to the whole model from that side', (_how, from, to, side) => {
   expect(open(from, to)).toBe(true)
-  const { perspectiveCamera, orbitControls } = app.session.navigation
+  const { perspectiveCamera, orbitControls } = app.session.views
   expect(orbitControls.target).toEqual(middle)
   const direction = perspectiveCamera.position.clone().sub(middle).normalize()
   expect(direction.distanceTo(new Vector3(...side).normalize())).toBeLessThan(1e-6)
@@ -77,11 +79,11 @@ test.each([
   ],
 ])('many small parts do not outvote %s', (_which, top, isKept) => {
   const small = Array.from({ length: 200 }, () => recordOf(new BoxGeometry(5, 5, 1), middle))
-  app.session.loading.objectRecords = [recordOf(top, middle), ...small]
+  app.session.opened.objectRecords = [recordOf(top, middle), ...small]
   // Across the picture lies a diagonal of the box.
   const above: PointTuple = [6, 6, 23]
   open(above, middle.toArray())
-  const { position } = app.session.navigation.perspectiveCamera
+  const { position } = app.session.views.perspectiveCamera
   expect(position.distanceTo(new Vector3(...above)) < 1e-9).toBe(isKept)
 })
 
@@ -91,27 +93,27 @@ test.each<[string, PointTuple, PointTuple]>([
   ['past straight down and past the drawing', [105, 6, 30], [0, 0.99, -0.04]],
 ])('a drawing seen %s has the same side on top as in the file', (_how, from, up) => {
   open(from, [from[0], 5, 5], up)
-  const { perspectiveCamera } = app.session.navigation
+  const { perspectiveCamera } = app.session.views
   const screenUp = new Vector3(0, 1, 0).applyQuaternion(perspectiveCamera.quaternion)
   expect(screenUp.dot(new Vector3(0, 1, 0))).toBeGreaterThan(0.98)
 })
 
 test('a drawing that was left looking along its sheet is seen from the usual side', () => {
   const sheet = new Box3(new Vector3(0, 0, 0), new Vector3(10, 10, 0))
-  app.session.navigation.visibleBounds.copy(sheet)
+  app.session.display.visibleBounds.copy(sheet)
   open([5, -10, 1], [5, 5, 0])
-  const { perspectiveCamera, orbitControls } = app.session.navigation
+  const { perspectiveCamera, orbitControls } = app.session.views
   const side = perspectiveCamera.position.clone().sub(orbitControls.target).normalize()
   expect(side.distanceTo(viewDirections.iso.direction as Vector3)).toBeLessThan(1e-6)
 })
 
 test('nobody is shown a model from below', () => {
   open([5, -25, -30], [200, -20, 5])
-  expect(app.session.navigation.perspectiveCamera.position.z).toBeGreaterThan(middle.z)
+  expect(app.session.views.perspectiveCamera.position.z).toBeGreaterThan(middle.z)
 })
 
 test('a file without a usable view leaves the choice to the page, and the lens of the former file is gone', () => {
-  const { perspectiveCamera } = app.session.navigation
+  const { perspectiveCamera } = app.session.views
   open([5, -25, 5], middle.toArray())
   expect(perspectiveCamera.fov).not.toBe(45)
   expect(open([1, 1, 1], [1, 1, 1])).toBe(false)
@@ -119,7 +121,7 @@ test('a file without a usable view leaves the choice to the page, and the lens o
 })
 
 test('a saved view of a model as a speck beside something that strayed far away is not kept', () => {
-  app.session.loading.objectRecords.push(recordOf(new BoxGeometry(0, 0, 0), new Vector3(5, 5, 605)))
+  app.session.opened.objectRecords.push(recordOf(new BoxGeometry(0, 0, 0), new Vector3(5, 5, 605)))
   open([5, -700, 305], [5, 5, 305])
-  expect(app.session.navigation.orbitControls.target).toEqual(middle)
+  expect(app.session.views.orbitControls.target).toEqual(middle)
 })

@@ -7,13 +7,13 @@ import type { ObjectSearchRecord } from '../base/model/object_search_record.ts'
 import { standardFov } from '../base/view/camera_math.ts'
 import { viewDirections, worldUp } from '../base/view/view_directions.ts'
 import { viewKeyOfName } from '../base/view/view_keys.ts'
+import { diagonalOf } from '../display/scene_bounds.ts'
 import type { App } from './app.ts'
 import { viewCoverage } from './core/view_coverage.ts'
 import { fileLensAngleToFov, standUpright, toPoint, viewFromTwoPoints } from './core/view_math.ts'
 import type { FramedViews } from './framed_views.ts'
 import type { FreeView } from './free_view.ts'
 import type { createMainView } from './main_view.ts'
-import { diagonalOf } from './scene_bounds.ts'
 
 /** A picture with less of the model than this cuts it off. */
 const enoughInPicture = 0.98
@@ -31,12 +31,12 @@ const edgeOnSlope = 0.15
 
 /** The view with which a file was saved. */
 export function createFileView(
-  { session, shell, loading, navigation }: App,
+  { session, display, opened, navigation }: App,
   mainView: ReturnType<typeof createMainView>,
   freeView: FreeView,
   { noteFraming }: FramedViews,
 ) {
-  const state = session.navigation
+  const state = session.views
   const { perspectiveCamera, orbitControls } = state
 
   /**
@@ -45,7 +45,7 @@ export function createFileView(
    */
   function applyFilePerspectiveView(): boolean {
     resetLens()
-    const { views = [] } = tablesOf(session.loading.currentModel)
+    const { views = [] } = tablesOf(session.opened.currentModel)
     const viewport = perspectiveViewOf(views)?.viewport
     const line = viewFromTwoPoints(viewport?.cameraLocation, viewport?.targetPoint)
     if (!viewport || !line) return false
@@ -53,14 +53,14 @@ export function createFileView(
 
     mainView.stopMainOrbitMotion()
     mainView.applyViewPreset('iso')
-    const box = navigation.currentVisibleBounds()
-    const shown = session.loading.objectRecords.filter(
-      (record) => record.box.intersectsBox(box) && loading.isVisibleInModel(record.object),
+    const box = display.currentVisibleBounds()
+    const shown = session.opened.objectRecords.filter(
+      (record) => record.box.intersectsBox(box) && opened.isVisibleInModel(record.object),
     )
     const show = () => showFrom(location, line.target, viewport, box, shown)
     show()
     noteFraming('single', show)
-    navigation.setWorkingBounds(box)
+    display.setWorkingBounds(box)
     return true
   }
 
@@ -95,7 +95,7 @@ export function createFileView(
     perspectiveCamera.up.copy(worldUp)
     orbitControls.target.copy(target)
     orbitControls.update()
-    shell.runClipRangePass()
+    navigation.updateCameraClipRange()
   }
 
   function fovOf({ cameraAngle }: ViewportRecord): number {

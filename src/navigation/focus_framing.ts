@@ -4,40 +4,39 @@ import type { FramingTarget } from '../base/interaction/double_tap.ts'
 import type { PicturePart } from '../base/view/picture_parts.ts'
 import { viewDirections } from '../base/view/view_directions.ts'
 import type { ViewKey, ViewportKey } from '../base/view/view_keys.ts'
+import type { ViewCamera } from '../views/records.ts'
+import { cameraOf, controlsOf } from '../views/view_cameras.ts'
 import type { App } from './app.ts'
 import { fitCameraToPoints } from './core/camera_fit.ts'
 import { moveToFit } from './core/fitted_camera.ts'
-import { measurementBounds, measurementFramingPoints } from './core/mark_extent.ts'
 import type { FramedViews } from './framed_views.ts'
 import type { FreeView } from './free_view.ts'
 import type { createMainView } from './main_view.ts'
-import type { MarkExtents } from './mark_extents.ts'
 import type { QuadCameras } from './quad_cameras.ts'
-import type { ViewCamera } from './records.ts'
+import type { MarkFocus } from './records.ts'
 import type { Uncovering } from './uncovering.ts'
-import { cameraOf, controlsOf } from './view_cameras.ts'
 
 /**
  * Brings what the user works on into the middle of a view: selected marks with their labels, the selected section plane, the
  * selected objects, or everything.
  */
 export function createFocusFraming(
-  { session, shell, display, navigation, selection }: App,
+  { session, display, navigation }: App,
   mainView: ReturnType<typeof createMainView>,
   quadCameras: QuadCameras,
-  marks: MarkExtents,
   freeView: FreeView,
   { uncoverFocus }: Uncovering,
   { noteFraming }: FramedViews,
 ) {
   const state = session.navigation
 
+  let selectionBounds = (): Box3 | null => null
+  let marks: MarkFocus = { areSelected: () => false, bounds: () => null, framingPoints: () => [] }
+
   function focusTargetBox(): Box3 | null {
     const slab = sectionPlaneSlab()
     if (slab) return slab
-    const selected = marks.selectedMeasurementMarkups()
-    if (selected.length === 0) return selection.seenSelectionBounds()
-    return measurementBounds(marks.markExtents(selected), marks.referenceHeight())
+    return marks.areSelected() ? marks.bounds() : selectionBounds()
   }
 
   /** A flat box cannot be framed from its side. */
@@ -54,9 +53,8 @@ export function createFocusFraming(
   }
 
   function frameForDoubleTap(target: FramingTarget | '' = ''): FramingTarget | '' {
-    if (target === 'selection' && marks.selectedMeasurementMarkups().length > 0)
-      return frameMeasurements('single') ? 'selection' : ''
-    const box = target === 'selection' ? focusTargetBox() : navigation.currentVisibleBounds()
+    if (target === 'selection' && marks.areSelected()) return frameMeasurements('single') ? 'selection' : ''
+    const box = target === 'selection' ? focusTargetBox() : display.currentVisibleBounds()
     if (!box || box.isEmpty()) return ''
     navigation.stopAutoOrbit()
     mainView.stopMainOrbitMotion()
@@ -70,21 +68,21 @@ export function createFocusFraming(
     { selectionOnly = false, allOnly = false }: { selectionOnly?: boolean; allOnly?: boolean } = {},
   ): FramingTarget | '' {
     if (!allOnly) {
-      if (marks.selectedMeasurementMarkups().length > 0) return frameMeasurements(view) ? 'selection' : ''
+      if (marks.areSelected()) return frameMeasurements(view) ? 'selection' : ''
       const box = focusTargetBox()
       if (box && !box.isEmpty()) return fitQuadView(view, box) ? 'selection' : ''
     }
-    return !selectionOnly && fitQuadView(view, navigation.currentVisibleBounds()) ? 'all' : ''
+    return !selectionOnly && fitQuadView(view, display.currentVisibleBounds()) ? 'all' : ''
   }
 
   function frameFreeView(box: Box3, side: Vector3) {
-    if (state.quadViewActive) {
+    if (session.views.quadViewActive) {
       if (fitQuadView('iso', box, side)) navigation.syncLinkedQuadViews('iso')
       return
     }
     navigation.stopAutoOrbit()
     mainView.stopMainOrbitMotion()
-    if (state.singleViewPreset !== 'iso') mainView.applyViewPreset('iso')
+    if (session.views.singleViewPreset !== 'iso') mainView.applyViewPreset('iso')
     navigation.frameCameraToBox(box, side)
   }
 
@@ -105,9 +103,7 @@ export function createFocusFraming(
     const { direction, up } = framed
     const right = new Vector3().crossVectors(up, direction).normalize()
     const upward = new Vector3().crossVectors(direction, right)
-    const extents = marks.markExtents(marks.selectedMeasurementMarkups())
-    const points = measurementFramingPoints(extents, right, upward, marks.referenceHeight())
-    return framePoints(view, points, framed)
+    return framePoints(view, marks.framingPoints(right, upward), framed)
   }
 
   function framePoints(view: ViewportKey, points: Vector3[], framed = viewToFrame(view)): boolean {
@@ -121,9 +117,9 @@ export function createFocusFraming(
       mainView.stopMainOrbitMotion()
       moveToFit(framed.camera, framed.controls, fit, framed)
       uncoverFocus('single', bounds)
-      state.workingBounds.copy(bounds)
-      state.orbitControls.update()
-      shell.runClipRangePass()
+      session.display.workingBounds.copy(bounds)
+      session.views.orbitControls.update()
+      navigation.updateCameraClipRange()
       mainView.keepFixedViewAligned()
       noteFraming(view, fitAgain)
       return true
@@ -142,9 +138,9 @@ export function createFocusFraming(
 
   function viewToFrame(view: ViewportKey): FramedView {
     const isSingle = view === 'single'
-    const camera = cameraOf(state, view)
-    const controls = controlsOf(state, view)
-    const preset = viewDirections[isSingle ? state.singleViewPreset : view]
+    const camera = cameraOf(session.views, view)
+    const controls = controlsOf(session.views, view)
+    const preset = viewDirections[isSingle ? session.views.singleViewPreset : view]
     const isFixed = preset !== viewDirections.iso
     const current = camera.position.clone().sub(controls.target).normalize()
     return {
@@ -158,7 +154,12 @@ export function createFocusFraming(
   }
 
   return {
-    selectedMeasurementMarkups: marks.selectedMeasurementMarkups,
+    focusOnMarks: (focus: MarkFocus) => {
+      marks = focus
+    },
+    focusOnSelection: (bounds: typeof selectionBounds) => {
+      selectionBounds = bounds
+    },
     focusTargetBox,
     frameForDoubleTap,
     frameQuadView,

@@ -5,6 +5,8 @@ import { createRecordingApp } from '../../tests/support/recording_app.ts'
 import type { App } from '../app.ts'
 import { boxCorners } from '../base/geometry/box_corners.ts'
 import type { ViewKey } from '../base/view/view_keys.ts'
+import { createSceneBounds } from '../display/scene_bounds.ts'
+import { createMarkList } from '../mark_list/index.ts'
 import { createNavigation } from './index.ts'
 
 let app: App
@@ -14,12 +16,14 @@ beforeEach(() => {
   const { app: recording } = createRecordingApp()
   app = { ...recording, ui: createFakeUi() }
   Object.assign(app.ui.canvas, { ownerDocument: new EventTarget(), clientWidth: 400, clientHeight: 800 })
-  const { navigation, loading } = app.session
-  navigation.orbitControls.domElement = app.ui.canvas
-  loading.currentModel = new Group()
-  loading.objectRecords = [{ box: street, object: new Group() }] as never
+  const { views, opened } = app.session
+  views.orbitControls.domElement = app.ui.canvas
+  opened.currentModel = new Group()
+  opened.objectRecords = [{ box: street, object: new Group() }] as never
+  Object.assign(app.display, createSceneBounds(app))
   Object.assign(app.navigation, createNavigation(app))
-  app.loading.isVisibleInModel = () => true
+  Object.assign(app.markList, createMarkList(app))
+  app.opened.isVisibleInModel = () => true
   turnTo(800, 400)
 })
 
@@ -30,7 +34,7 @@ function turnTo(clientWidth: number, clientHeight: number) {
 
 /** Half the width and height of the picture are 1. */
 function farthest() {
-  const { activeCamera: camera } = app.session.navigation
+  const { activeCamera: camera } = app.session.views
   const places = [...boxCorners(street)].map((corner) => corner.project(camera))
   return Math.max(...places.flatMap(({ x, y }) => [Math.abs(x), Math.abs(y)]))
 }
@@ -50,13 +54,13 @@ test.each<ViewKey>(['front', 'iso'])(
 
 test('a view that was moved since, or drawn over, shows the same along its shorter side', () => {
   app.navigation.frameViewPreset('front')
-  const { activeCamera, orbitControls } = app.session.navigation
+  const { activeCamera, orbitControls } = app.session.views
   for (const point of [activeCamera.position, orbitControls.target]) point.x += 50
   turnTo(400, 800)
   expect(farthest()).toBeGreaterThan(1.5)
 
   app.navigation.frameViewPreset('front')
-  app.session.field.markupRecords.push({ id: 'a', type: 'arrow', color: '' })
+  app.session.markList.markupRecords.push({ id: 'a', type: 'arrow', color: '' })
   const framed = farthest()
   turnTo(800, 400)
   expect(farthest()).toBeLessThan(framed)

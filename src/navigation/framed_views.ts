@@ -1,10 +1,9 @@
-import type { ViewportKey } from '../base/view/view_keys.ts'
+import type { ViewKey, ViewportKey } from '../base/view/view_keys.ts'
 import { isShown } from '../page/elements/element_state.ts'
+import { cameraOf, controlsOf } from '../views/view_cameras.ts'
 import type { App } from './app.ts'
 import { isSameSight, type Sight, sightOf } from './core/view_sight.ts'
-import { followsTheModel } from './main_view.ts'
 import type { Uncovering } from './uncovering.ts'
-import { cameraOf, controlsOf } from './view_cameras.ts'
 
 interface Framing {
   readonly sight: Sight
@@ -18,7 +17,7 @@ interface Framing {
  * has moved the view.
  */
 export function createFramedViews({ ui, session }: App, { isFocusUncovered, coverFocus }: Uncovering) {
-  const state = session.navigation
+  const state = session.views
   const framings = new Map<ViewportKey, Framing>()
 
   const sidePanels = () => [ui.layersPanel, ui.fieldPanel, ui.settingsPanel]
@@ -40,28 +39,37 @@ export function createFramedViews({ ui, session }: App, { isFocusUncovered, cove
 
   const framingOf = (view: ViewportKey) => framings.get(view)
 
+  let isDrawnOver: (quadView: ViewKey | '') => boolean = () => false
+
   /** What was drawn on the screen would no longer point at the same. */
   function isAsFramed(view: ViewportKey): boolean {
     const framing = framings.get(view)
     const quadView = view === 'single' ? '' : view
-    const isDrawnOver = session.field.markupRecords.some(
-      (markup) => !followsTheModel(markup) && (markup.screenQuadView ?? '') === quadView,
-    )
-    return framing !== undefined && !isDrawnOver && isSameSight(framing.sight, sightIn(view))
+    return framing !== undefined && !isDrawnOver(quadView) && isSameSight(framing.sight, sightIn(view))
   }
 
   function fitAgain(view: ViewportKey) {
     const { show } = framings.get(view)!
     const wasUncovered = isFocusUncovered(view)
-    const scale = state.workingBounds.clone()
+    const scale = session.display.workingBounds.clone()
     show()
-    state.workingBounds.copy(scale)
+    session.display.workingBounds.copy(scale)
     if (!wasUncovered) coverFocus(view)
     noteFraming(view, show)
     if (view === 'single') awaitRoom()
   }
 
-  return { noteFraming, awaitRoom, framingOf, isAsFramed, fitAgain, isPanelOpen }
+  return {
+    leaveWhileDrawnOver: (check: typeof isDrawnOver) => {
+      isDrawnOver = check
+    },
+    noteFraming,
+    awaitRoom,
+    framingOf,
+    isAsFramed,
+    fitAgain,
+    isPanelOpen,
+  }
 }
 
 export type FramedViews = ReturnType<typeof createFramedViews>

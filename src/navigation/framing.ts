@@ -10,27 +10,27 @@ import { normalizeViewDirection } from './core/view_math.ts'
 import type { FramedViews } from './framed_views.ts'
 import type { FreeView } from './free_view.ts'
 import type { createMainView } from './main_view.ts'
-import type { createSceneBounds } from './scene_bounds.ts'
 import type { Uncovering } from './uncovering.ts'
 
 /** Near and far of the single view's camera, and the place from which it shows a box. */
 export function createFraming(
-  { session, shell, loading, navigation }: App,
+  { session, display, shell, navigation, opened }: App,
   mainView: ReturnType<typeof createMainView>,
-  sceneBounds: ReturnType<typeof createSceneBounds>,
   freeView: FreeView,
   { uncoverFocus, stepOutOfModel }: Uncovering,
   { noteFraming }: FramedViews,
 ) {
   const state = session.navigation
-  const { orbitControls } = state
+  const { orbitControls } = session.views
 
   /** Runs on every frame: eight corners of one box, and a new projection only when it matters. */
-  function updateCameraClipRange() {
+  const updateCameraClipRange = () => opened.withPassCache(fitClipRange)
+
+  function fitClipRange() {
     const box = boxToClip()
     if (!box) return
     stepOutOfModel('single', box)
-    const camera = state.activeCamera
+    const camera = session.views.activeCamera
     const distance = camera.position.distanceTo(orbitControls.target)
     const size = Math.max(box.min.distanceTo(box.max), 1e-6)
     const range = clipRange(boxDepthRange(box, camera), size, distance)
@@ -41,15 +41,15 @@ export function createFraming(
   }
 
   function boxToClip(): Box3 | null {
-    const box = sceneBounds.boundsToClip(state.activeCamera)
+    const box = display.boundsToClip(session.views.activeCamera)
     if (!box.isEmpty()) return box
-    const onlyHidden = session.loading.isolationMode === 'hide' && !state.workingBounds.isEmpty()
-    return onlyHidden ? state.workingBounds : null
+    const onlyHidden = session.opened.isolationMode === 'hide' && !session.display.workingBounds.isEmpty()
+    return onlyHidden ? session.display.workingBounds : null
   }
 
   function frameCameraToBox(box: Box3 | null, direction: Readonly<Vector3> | null = null) {
     if (!box || box.isEmpty()) return
-    const camera = state.activeCamera
+    const camera = session.views.activeCamera
     const side = normalizeViewDirection(direction ?? currentDirection())
     const picture = {
       aspect: mainView.viewportAspect(),
@@ -57,33 +57,33 @@ export function createFraming(
       up: camera.up.clone(),
       parts: freeView.freeViewParts('single'),
     }
-    state.workingBounds.copy(box)
+    session.display.workingBounds.copy(box)
     moveToFit(camera, orbitControls, fitCameraToBox(box, camera, picture), picture)
     uncoverFocus('single', box)
     orbitControls.update()
-    shell.runClipRangePass()
+    navigation.updateCameraClipRange()
     const framed = box.clone()
     noteFraming('single', () => frameCameraToBox(framed, side))
   }
 
   function currentDirection(): Vector3 {
-    return axisAlignedViews.has(state.singleViewPreset)
+    return axisAlignedViews.has(session.views.singleViewPreset)
       ? state.fixedViewDirection
-      : state.activeCamera.position.clone().sub(orbitControls.target)
+      : session.views.activeCamera.position.clone().sub(orbitControls.target)
   }
 
-  function frameViewPreset(preset: ViewKey = 'iso', box: Box3 = state.modelBounds) {
+  function frameViewPreset(preset: ViewKey = 'iso', box: Box3 = session.display.modelBounds) {
     navigation.stopAutoOrbit()
     // The whole model stands for what can be seen of it.
-    const everything = box === state.modelBounds
-    const framed = everything ? sceneBounds.currentVisibleBounds() : box
-    if (!session.loading.currentModel) return
+    const everything = box === session.display.modelBounds
+    const framed = everything ? display.currentVisibleBounds() : box
+    if (!session.opened.currentModel) return
     if (framed.isEmpty()) {
-      if (everything) shell.showToast(loading.describeEmptyView() || '当前没有可见物件可供显示全部')
+      if (everything) shell.showToast(opened.describeEmptyView() || '当前没有可见物件可供显示全部')
       return
     }
     const view = isViewKey(preset) ? preset : 'iso'
-    if (view !== state.singleViewPreset) navigation.leaveEnlargedView()
+    if (view !== session.views.singleViewPreset) navigation.leaveEnlargedView()
     mainView.stopMainOrbitMotion()
     mainView.applyViewPreset(view)
     frameCameraToBox(framed, viewDirections[view].direction)

@@ -37,7 +37,7 @@ export function createFreeView({ ui, session }: App) {
   }
 
   function roomForDots({ left, right, top, bottom }: DOMRect): PageRectangle[] {
-    if (!session.loading.logicalAnnotations.some(({ root }) => dataOf(root).objectType === 'TextDot'))
+    if (!session.opened.logicalAnnotations.some(({ root }) => dataOf(root).objectType === 'TextDot'))
       return []
     return [
       { left, top, right: left + halfDotPx, bottom },

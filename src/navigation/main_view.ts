@@ -4,18 +4,17 @@ import {
   distanceForHeight,
   heightAfterReshape,
   orthographicVisibleHeight,
-  pixelsPerWorldUnit,
   setOrthographicVisibleHeight,
   updateOrthographicAspect,
   visibleHeightAtDistance,
 } from '../base/view/camera_math.ts'
 import { viewDirections } from '../base/view/view_directions.ts'
 import { axisAlignedViews, type ViewKey } from '../base/view/view_keys.ts'
+import { resetOrbitPointerState, setOrbitControlsUpAxis, stopOrbitMotion } from '../views/orbit_internals.ts'
+import type { ViewCamera } from '../views/records.ts'
 import type { App } from './app.ts'
 import { placeFreeCamera, viewControlMapping } from './core/view_math.ts'
 import { setOneFingerAction } from './finger_actions.ts'
-import { resetOrbitPointerState, setOrbitControlsUpAxis, stopOrbitMotion } from './orbit_internals.ts'
-import type { ViewCamera } from './records.ts'
 
 /** For each frame at 60 frames per second: what the view makes up of the way that it lags behind the finger. */
 const dampingFactor = 0.08
@@ -25,9 +24,9 @@ const longestFrameMs = 250
 
 /** The cameras of the single view, its presets, and which element feeds its controls. */
 export function createMainView(app: App) {
-  const { ui, session, shell, loading, display, navigation, field } = app
+  const { ui, session, display, navigation, notices } = app
   const state = session.navigation
-  const { perspectiveCamera, orthographicCamera, orbitControls } = state
+  const { perspectiveCamera, orthographicCamera, orbitControls } = session.views
 
   /** Only the latest request to move the controls to another element is carried out. */
   let orbitRebindGeneration = 0
@@ -45,9 +44,8 @@ export function createMainView(app: App) {
     display.navigationActivity.bind(orbitControls)
     orbitControls.addEventListener('change', () => {
       keepFixedViewAligned()
-      if (field.hasDraftPoints() || session.field.markupRecords.some(followsTheModel))
-        field.scheduleMarkupRedraw()
-      loading.scheduleAnnotationLodUpdate()
+      notices.tell('viewMoved')
+      display.scheduleAnnotationLodUpdate()
     })
   }
 
@@ -63,13 +61,9 @@ export function createMainView(app: App) {
     return Math.max(1, ui.viewport.clientWidth) / Math.max(1, ui.viewport.clientHeight)
   }
 
-  function mainPixelsPerWorldUnit(distance: number, pixelHeight = ui.canvas.clientHeight): number {
-    return pixelsPerWorldUnit(state.activeCamera, pixelHeight, distance) ?? 0
-  }
-
   function resizeMainCameras(aspect: number) {
     const growth = heightAfterReshape(perspectiveCamera.aspect, aspect)
-    const { activeCamera: camera } = state
+    const { activeCamera: camera } = session.views
     const { target } = orbitControls
     if (camera === perspectiveCamera) camera.position.sub(target).multiplyScalar(growth).add(target)
     else setOrthographicVisibleHeight(camera, (orthographicVisibleHeight(camera) ?? 2) * growth, aspect)
@@ -79,7 +73,7 @@ export function createMainView(app: App) {
   }
 
   function setActiveCamera(camera: ViewCamera) {
-    state.activeCamera = camera
+    session.views.activeCamera = camera
     orbitControls.object = camera
     camera.updateProjectionMatrix()
     camera.updateMatrixWorld()
@@ -90,8 +84,8 @@ export function createMainView(app: App) {
   /** Swaps the camera kind when the preset needs the other one, keeping the size of what is seen. */
   function matchCameraTypeToView(preset: ViewKey) {
     const fixed = axisAlignedViews.has(preset)
-    if (fixed && state.activeCamera !== orthographicCamera) showParallel()
-    if (!fixed && state.activeCamera !== perspectiveCamera) showPerspective()
+    if (fixed && session.views.activeCamera !== orthographicCamera) showParallel()
+    if (!fixed && session.views.activeCamera !== perspectiveCamera) showPerspective()
   }
 
   function showParallel() {
@@ -125,9 +119,9 @@ export function createMainView(app: App) {
     preset?: ViewKey,
     { recoverOrbitInput = false }: { recoverOrbitInput?: boolean } = {},
   ) {
-    const { view } = viewControlMapping(preset ?? state.singleViewPreset)
-    const changed = view !== state.singleViewPreset
-    state.singleViewPreset = view
+    const { view } = viewControlMapping(preset ?? session.views.singleViewPreset)
+    const changed = view !== session.views.singleViewPreset
+    session.views.singleViewPreset = view
     if (changed) {
       stopMainOrbitMotion()
       resetOrbitPointerState(orbitControls)
@@ -136,13 +130,8 @@ export function createMainView(app: App) {
     applyMapping(view)
     routeOrbitInputForTool({ recoverOrbitInput })
     redrawToolPrompt()
-    navigation.updateSingleViewTitle()
-    shell.refreshToolPressedStates()
-    if (changed) {
-      display.refreshDisplayModeOverrides()
-      // An arrow on the screen of one of the four views is seen in that one only.
-      field.scheduleMarkupRedraw()
-    }
+    if (changed) display.refreshDisplayModeOverrides()
+    notices.tell('viewsChanged')
   }
 
   function applyPresetCamera(preset: ViewKey) {
@@ -150,7 +139,7 @@ export function createMainView(app: App) {
     const { direction, up } = viewDirections[preset]
     state.fixedViewDirection.copy(direction)
     state.fixedViewUp.copy(up)
-    state.activeCamera.up.copy(up)
+    session.views.activeCamera.up.copy(up)
     setOrbitControlsUpAxis(orbitControls, up)
   }
 
@@ -170,9 +159,10 @@ export function createMainView(app: App) {
 
   /** Damping or a stray rotation must never tilt a view along an axis; pans and zooms carry over. */
   function keepFixedViewAligned() {
-    if (!axisAlignedViews.has(state.singleViewPreset) || state.fixedViewDirection.lengthSq() < 0.99) return
+    if (!axisAlignedViews.has(session.views.singleViewPreset) || state.fixedViewDirection.lengthSq() < 0.99)
+      return
     aimCameraAlongDirection(
-      state.activeCamera,
+      session.views.activeCamera,
       orbitControls.target,
       state.fixedViewDirection,
       state.fixedViewUp,
@@ -186,8 +176,8 @@ export function createMainView(app: App) {
 
   function canEnableMainOrbitControls(): boolean {
     return (
-      session.edit.gizmoPointer === null &&
-      !state.quadViewActive &&
+      session.display.gizmoPointer === null &&
+      !session.views.quadViewActive &&
       ui.markupTextDialog.classList.contains('hidden') &&
       session.shell.toolMode !== 'zoom-window'
     )
@@ -199,7 +189,8 @@ export function createMainView(app: App) {
     const picking = isPickTool(tool)
     const rebinding = rebindOrbitControls(picking ? ui.markupLayer : ui.canvas, recoverOrbitInput)
     orbitControls.enabled = !rebinding && canEnableMainOrbitControls()
-    if (picking) setOneFingerAction(orbitControls, pickToolNavigationMode(tool, state.singleViewPreset))
+    if (picking)
+      setOneFingerAction(orbitControls, pickToolNavigationMode(tool, session.views.singleViewPreset))
   }
 
   /**
@@ -229,7 +220,6 @@ export function createMainView(app: App) {
     createMainControls,
     stepOrbit,
     viewportAspect,
-    mainPixelsPerWorldUnit,
     resizeMainCameras,
     applyViewPreset,
     keepFixedViewAligned,
@@ -238,9 +228,4 @@ export function createMainView(app: App) {
     setActiveCamera,
     routeOrbitInputForTool,
   }
-}
-
-/** Marks whose place on the screen moves with the camera. */
-export function followsTheModel(markup: { type: string; anchorMode?: string }): boolean {
-  return markup.type === 'measurement' || markup.anchorMode === 'model' || markup.anchorMode === 'plane'
 }

@@ -5,11 +5,11 @@ import { normalizeDisplayMode } from '../base/view/display_modes.ts'
 import { hasViewDirection, type NamedViewRecord, normalizeNamedView } from '../base/view/named_view_record.ts'
 import { worldUp } from '../base/view/view_directions.ts'
 import type { ViewKey } from '../base/view/view_keys.ts'
+import { setOrbitControlsUpAxis } from '../views/orbit_internals.ts'
 import type { App } from './app.ts'
 import { planOf, standUpright } from './core/view_math.ts'
 import { createFileNamedViews } from './file_named_views.ts'
 import type { createMainView } from './main_view.ts'
-import { setOrbitControlsUpAxis } from './orbit_internals.ts'
 import type { Uncovering } from './uncovering.ts'
 
 /** Cameras with a name: those of the file, and those that the user saves for this viewing. */
@@ -18,17 +18,18 @@ export function createNamedViews(
   mainView: ReturnType<typeof createMainView>,
   { keepUncovered, isFocusUncovered }: Uncovering,
 ) {
-  const { session, shell, navigation } = app
+  const { session, display, shell, navigation, notices } = app
   const state = session.navigation
-  const { perspectiveCamera, orthographicCamera, orbitControls } = state
+  const { perspectiveCamera, orthographicCamera, orbitControls } = session.views
 
   /** The single view, or one of the four. */
   function lookInto(view: ViewKey | '') {
-    const { quadViewCameras, quadViewControls, quadViewStates } = state
+    const { quadViewCameras, quadViewControls } = session.views,
+      { quadViewStates } = state
     if (!view) {
       const { displayMode } = session.shell.displaySettings
       return {
-        camera: state.activeCamera,
+        camera: session.views.activeCamera,
         controls: orbitControls,
         aspect: mainView.viewportAspect(),
         displayMode,
@@ -39,14 +40,14 @@ export function createNamedViews(
       camera: quadViewCameras[view],
       controls: quadViewControls[view],
       aspect: width / height,
-      displayMode: state.quadViewDisplayModes[view],
+      displayMode: session.views.quadViewDisplayModes[view],
     }
   }
 
   function currentCameraAsNamedView(
     name = '当前视图',
     id = '',
-    view: ViewKey | '' = state.quadViewActive ? state.activeQuadView : '',
+    view: ViewKey | '' = session.views.quadViewActive ? session.views.activeQuadView : '',
   ): NamedViewRecord {
     const { camera, controls, aspect, displayMode } = lookInto(view)
     const isParallel = camera instanceof OrthographicCamera
@@ -71,18 +72,18 @@ export function createNamedViews(
     { announce = true, applyMode = true }: { announce?: boolean; applyMode?: boolean } = {},
   ): boolean {
     const view = normalizeNamedView(record)
-    if (!session.loading.currentModel || !hasViewDirection(view)) return false
-    if (state.quadViewActive) navigation.setQuadViewEnabled(false)
+    if (!session.opened.currentModel || !hasViewDirection(view)) return false
+    if (session.views.quadViewActive) navigation.setQuadViewEnabled(false)
     mainView.stopMainOrbitMotion()
     const plan = planOf(view)
     mainView.applyViewPreset(plan?.preset ?? 'iso')
     placeCamera(view, plan?.up)
     if (view.isFocusUncovered) keepUncovered('single')
-    navigation.setWorkingBounds(navigation.currentVisibleBounds())
-    shell.runClipRangePass()
+    display.setWorkingBounds(display.currentVisibleBounds())
+    navigation.updateCameraClipRange()
     if (applyMode && view.displayMode)
-      shell.changeSettings({ displayMode: normalizeDisplayMode(view.displayMode) }, { forThisModel: true })
-    navigation.updateSingleViewTitle()
+      display.changeSettings({ displayMode: normalizeDisplayMode(view.displayMode) }, { forThisModel: true })
+    notices.tell('viewsChanged')
     if (announce) shell.showToast(`已切换到命名视图：${view.name}`)
     return true
   }

@@ -6,6 +6,8 @@ import type { App } from '../app.ts'
 import { orthographicVisibleHeight, setOrthographicVisibleHeight } from '../base/view/camera_math.ts'
 import { viewDirections } from '../base/view/view_directions.ts'
 import { VIEW_KEYS } from '../base/view/view_keys.ts'
+import { createSceneBounds } from '../display/scene_bounds.ts'
+import { createMarkList } from '../mark_list/index.ts'
 import { createNavigation } from './index.ts'
 
 let app: App
@@ -14,18 +16,20 @@ beforeEach(() => {
   const { app: recording } = createRecordingApp()
   app = { ...recording, ui: createFakeUi() }
   Object.assign(app.ui.viewport, { clientWidth: 400, clientHeight: 800 })
+  Object.assign(app.display, createSceneBounds(app))
   Object.assign(app.navigation, createNavigation(app))
+  Object.assign(app.markList, createMarkList(app))
   Object.assign(app.ui.canvas, { ownerDocument: new EventTarget() })
-  app.session.navigation.orbitControls.domElement = app.ui.canvas
-  const { navigation, loading } = app.session
-  loading.currentModel = new Group()
-  navigation.visibleBounds.set(new Vector3(0, 0, 0), new Vector3(10, 20, 30))
-  navigation.visibleBoundsStale = false
+  app.session.views.orbitControls.domElement = app.ui.canvas
+  const { display, opened } = app.session
+  opened.currentModel = new Group()
+  display.visibleBounds.set(new Vector3(0, 0, 0), new Vector3(10, 20, 30))
+  display.visibleBoundsStale = false
   for (const view of VIEW_KEYS) app.navigation.resizeQuadViewCamera(view, 200, 300)
 })
 
 test('every view shows the whole model from its side', () => {
-  const { quadViewCameras, quadViewControls } = app.session.navigation
+  const { quadViewCameras, quadViewControls } = app.session.views
   for (const view of VIEW_KEYS) {
     const camera = quadViewCameras[view]
     const { target } = quadViewControls[view]
@@ -40,7 +44,7 @@ test('every view shows the whole model from its side', () => {
 })
 
 test('a cell of another shape shows as much of the model along its shorter side, and the same again when turned back', () => {
-  const { front } = app.session.navigation.quadViewCameras
+  const { front } = app.session.views.quadViewCameras
   const before = orthographicVisibleHeight(front)!
   const arrow = {
     id: 'a',
@@ -50,11 +54,11 @@ test('a cell of another shape shows as much of the model along its shorter side,
     x1: 0.3,
     y1: 0.6,
   } as const
-  app.session.field.markupRecords.push({ ...arrow }, { ...arrow, screenQuadView: 'top' })
+  app.session.markList.markupRecords.push({ ...arrow }, { ...arrow, screenQuadView: 'top' })
   app.navigation.resizeQuadViewCamera('front', 400, 150)
   expect(orthographicVisibleHeight(front)).toBeCloseTo((before * 200) / 300)
   // As many model units from the middle as before.
-  const [marked, elsewhere] = app.session.field.markupRecords
+  const [marked, elsewhere] = app.session.markList.markupRecords
   expect(marked).toMatchObject({
     x1: expect.closeTo(0.5 - (0.2 * 3) / 8),
     y1: expect.closeTo(0.5 + 0.1 * 1.5),
@@ -80,7 +84,7 @@ function showFourViews() {
   })
   app.ui.canvas.getBoundingClientRect = covering(0) as never
   app.ui.toolbar.getBoundingClientRect = covering(300) as never
-  const state = app.session.navigation
+  const state = app.session.views
   return Object.assign(state, { quadViewActive: true, activeQuadView: 'front' })
 }
 
@@ -101,51 +105,51 @@ test('what was drawn over one of the four views points at the same place when it
   }
   const { x: across, y: upward } = new Vector3(10, 0, 30).project(state.quadViewCameras.front)
   const arrow = { id: 'a', type: 'arrow', color: '', x1: (1 + across) / 2, y1: (1 - upward) / 2 } as const
-  app.field.addMarkups([{ ...arrow, screenQuadView: 'front' }])
+  app.markList.addMarkups([{ ...arrow, screenQuadView: 'front' }])
   const saved = app.navigation.currentCameraAsNamedView()
-  const stored = structuredClone(app.session.field.markupRecords)
-  app.session.field.markupRecords[0]!.drawnIn = { ...saved, view: 'front' }
+  const stored = structuredClone(app.session.markList.markupRecords)
+  app.session.markList.markupRecords[0]!.drawnIn = { ...saved, view: 'front' }
   const showsAsMuchAs = (camera: Camera) => ({
     orthographicVisibleHeight: expect.closeTo(orthographicVisibleHeight(camera)!),
   })
 
   app.navigation.maximizeQuadView('front')
   const placeAndView = (camera: Camera) => [{ ...placeIn(camera), drawnIn: showsAsMuchAs(camera) }]
-  expect(app.session.field.markupRecords).toMatchObject(placeAndView(state.activeCamera))
+  expect(app.session.markList.markupRecords).toMatchObject(placeAndView(state.activeCamera))
   // The phone is turned while it is.
   const { clientWidth: width, clientHeight: height } = app.ui.viewport
   Object.assign(app.ui.viewport, { clientWidth: height, clientHeight: width })
-  app.field.moveMarkupsWithView(width / height, height / width)
-  app.field.returnEnlargedMarkups()
+  app.markList.moveMarkupsWithView(width / height, height / width)
+  app.markList.returnEnlargedMarkups()
   Object.assign(app.ui.viewport, { clientWidth: width, clientHeight: height })
-  expect(app.session.field.markupRecords).toMatchObject(placeAndView(state.quadViewCameras.front))
+  expect(app.session.markList.markupRecords).toMatchObject(placeAndView(state.quadViewCameras.front))
   app.navigation.applyViewPreset('top')
   app.navigation.applyNamedView(saved)
-  app.field.restoreMarkups(stored, saved.aspect, 'snapshot')
-  expect(app.session.field.markupRecords).toMatchObject([placeIn(state.activeCamera)])
+  app.markList.restoreMarkups(stored, saved.aspect, 'snapshot')
+  expect(app.session.markList.markupRecords).toMatchObject([placeIn(state.activeCamera)])
 })
 
 test('linked views take over place and scale, but leave each other their side', () => {
-  const state = app.session.navigation
-  app.session.shell.displaySettings.quadViewsLinked = true
-  state.quadViewStates.right.initialized = false
-  const rightTarget = state.quadViewControls.right.target.clone()
-  setOrthographicVisibleHeight(state.quadViewCameras.top, 30, 200 / 300)
-  state.quadViewControls.top.target.set(1, 2, 3)
+  const { session } = app
+  session.shell.displaySettings.quadViewsLinked = true
+  session.navigation.quadViewStates.right.initialized = false
+  const rightTarget = session.views.quadViewControls.right.target.clone()
+  setOrthographicVisibleHeight(session.views.quadViewCameras.top, 30, 200 / 300)
+  session.views.quadViewControls.top.target.set(1, 2, 3)
 
   app.navigation.syncLinkedQuadViews('top')
-  const { front, iso } = state.quadViewControls
-  expect(orthographicVisibleHeight(state.quadViewCameras.front)).toBeCloseTo(30)
+  const { front, iso } = session.views.quadViewControls
+  expect(orthographicVisibleHeight(session.views.quadViewCameras.front)).toBeCloseTo(30)
   expect(front.target).toEqual(new Vector3(1, 2, 3))
   expect(iso.target).toEqual(new Vector3(1, 2, 3))
-  const toCamera = state.quadViewCameras.front.position.clone().sub(front.target).normalize()
+  const toCamera = session.views.quadViewCameras.front.position.clone().sub(front.target).normalize()
   expect(toCamera.y).toBeCloseTo(-1)
-  expect(state.quadViewControls.right.target).toEqual(rightTarget)
+  expect(session.views.quadViewControls.right.target).toEqual(rightTarget)
 })
 
 test('with nothing to see the views fit a unit cube', () => {
-  const state = app.session.navigation
-  state.visibleBounds.makeEmpty()
+  const state = app.session.views
+  app.session.display.visibleBounds.makeEmpty()
   expect(app.navigation.fitQuadViewToBounds('top')).toBe(true)
   expect(state.quadViewControls.top.target).toEqual(new Vector3())
   expect(app.navigation.fitQuadViewToBounds('top', new Box3())).toBe(false)

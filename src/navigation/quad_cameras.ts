@@ -11,6 +11,8 @@ import {
 } from '../base/view/camera_math.ts'
 import { viewDirections } from '../base/view/view_directions.ts'
 import { axisAlignedViews, VIEW_KEYS, type ViewKey } from '../base/view/view_keys.ts'
+import { setOrbitControlsUpAxis, stopOrbitMotion } from '../views/orbit_internals.ts'
+import type { ViewCamera } from '../views/records.ts'
 import type { App } from './app.ts'
 import { fitCameraToBox, fitCameraToPoints } from './core/camera_fit.ts'
 import { clipRange, quadViewMargins } from './core/clip_range.ts'
@@ -20,9 +22,6 @@ import { setOneFingerAction } from './finger_actions.ts'
 import type { FramedViews } from './framed_views.ts'
 import type { FreeView } from './free_view.ts'
 import type { createMainView } from './main_view.ts'
-import { setOrbitControlsUpAxis, stopOrbitMotion } from './orbit_internals.ts'
-import type { ViewCamera } from './records.ts'
-import type { createSceneBounds } from './scene_bounds.ts'
 import type { Uncovering } from './uncovering.ts'
 
 /** The free view never looks straight down or up, where it would lose its sense of direction. */
@@ -33,30 +32,26 @@ const sphereMargin = 1.21
 
 /** Camera and orbit controls of each of the four views. */
 export function createQuadCameras(
-  { ui, session, shell, display, navigation, field }: App,
+  { session, display, navigation, views, notices }: App,
   mainView: ReturnType<typeof createMainView>,
-  { boundsToClip }: ReturnType<typeof createSceneBounds>,
   freeView: FreeView,
   { stepOutOfModel, isFocusUncovered, uncoverFocus, keepUncovered }: Uncovering,
   { noteFraming, isAsFramed, fitAgain }: FramedViews,
 ) {
   const state = session.navigation
-  const { quadViewCameras: cameras, quadViewControls: controls, quadViewStates: states } = state
-
-  function quadViewInputElement(view: ViewKey): HTMLElement | null {
-    return ui.quadViewOverlay.querySelector<HTMLElement>(`[data-quad-input="${view}"]`)
-  }
+  const { quadViewCameras: cameras, quadViewControls: controls } = session.views,
+    { quadViewStates: states } = state
 
   /** In CSS pixels; of a hidden view, as it was seen last. */
   function inputSize(view: ViewKey): { width: number; height: number } {
-    const element = quadViewInputElement(view)
+    const element = views.quadViewInputElement(view)
     const { width, height } = states[view]
     return { width: element?.clientWidth || width || 1, height: element?.clientHeight || height || 1 }
   }
 
   function createQuadControls() {
     for (const view of VIEW_KEYS) {
-      const element = quadViewInputElement(view)
+      const element = views.quadViewInputElement(view)
       if (!element) continue
       controls[view].connect(element)
       display.navigationActivity.bind(controls[view])
@@ -78,7 +73,8 @@ export function createQuadCameras(
   }
 
   function followControls(view: ViewKey) {
-    if (state.quadViewSyncGuard || !state.quadViewActive || view !== state.activeQuadView) return
+    if (state.quadViewSyncGuard || !session.views.quadViewActive || view !== session.views.activeQuadView)
+      return
     keepOnAxis(view)
     if (session.shell.displaySettings.quadViewsLinked) navigation.syncLinkedQuadViews(view)
     else display.cameraMoved()
@@ -86,7 +82,8 @@ export function createQuadCameras(
 
   /** Panning and zooming must never tilt a view along an axis. The turntable may. */
   function keepOnAxis(view: ViewKey) {
-    const turns = state.quadViewActive && state.autoOrbitRunning && view === state.activeQuadView
+    const turns =
+      session.views.quadViewActive && session.views.autoOrbitRunning && view === session.views.activeQuadView
     if (!axisAlignedViews.has(view) || turns) return
     const { direction, up } = viewDirections[view]
     aimCameraAlongDirection(cameras[view], controls[view].target, direction, up, controls[view].minDistance)
@@ -155,13 +152,13 @@ export function createQuadCameras(
   }
 
   function boundsToFit(): Box3 {
-    const box = navigation.currentVisibleBounds()
+    const box = display.currentVisibleBounds()
     return box.isEmpty() ? box.setFromCenterAndSize(new Vector3(), unitSize) : box
   }
 
   function updateQuadViewClipRange(view: ViewKey) {
     const camera = cameras[view]
-    const box = boundsToClip(camera)
+    const box = display.boundsToClip(camera)
     if (box.isEmpty()) return
     if (stepOutOfModel(view, box)) withSyncGuard(() => controls[view].update())
     camera.updateMatrixWorld()
@@ -234,7 +231,7 @@ export function createQuadCameras(
     const worldHeight = quadViewWorldHeight(view)
     const isResized = size.width !== own.width || size.height !== own.height
     const growth = heightAfterReshape(cellAspect(own), cellAspect(size))
-    field.moveMarkupsWithView(cellAspect(own), cellAspect(size), view)
+    notices.tell('viewReshaped', cellAspect(own), cellAspect(size), view)
     Object.assign(own, size)
     if (camera instanceof PerspectiveCamera) camera.aspect = cellAspect(size)
     if (isResized && worldHeight) setQuadViewWorldHeight(view, worldHeight * growth)
@@ -244,9 +241,8 @@ export function createQuadCameras(
 
   /** Back to four views that were never fitted. */
   function resetQuadViews() {
-    shell.resetQuadPointerGestures()
     withSyncGuard(() => {
-      state.activeQuadView = 'iso'
+      session.views.activeQuadView = 'iso'
       for (const view of VIEW_KEYS) {
         Object.assign(states[view], { initialized: false, width: 0, height: 0 })
         controls[view].target.set(0, 0, 0)
@@ -261,7 +257,7 @@ export function createQuadCameras(
   function carryQuadCameraToMainView(view: ViewKey) {
     const height = quadViewWorldHeight(view)
     if (!states[view].initialized || !height) return
-    field.putAsideSingleView()
+    notices.tell('viewReplaced')
     const from = cameras[view]
     const direction = fittingDirection(view)
     const { up } = viewDirections[view]
@@ -274,24 +270,23 @@ export function createQuadCameras(
     )
 
     mainView.applyViewPreset(view, { recoverOrbitInput: true })
-    const camera = state.activeCamera
+    const camera = session.views.activeCamera
     if (from instanceof PerspectiveCamera) Object.assign(camera, { fov: from.fov, zoom: from.zoom })
     // What was drawn over this view keeps its place in the picture, and so must the panel that it points at.
-    field.enlargeMarkups(view, cellAspect(states[view]))
+    notices.tell('viewEnlarged', view, cellAspect(states[view]))
     const picture = { aspect: mainView.viewportAspect(), direction, up, margin: 1 }
     const fit = fitCameraToPoints(corners, camera, picture)
     if (!fit) return
-    moveToFit(camera, state.orbitControls, fit, picture)
+    moveToFit(camera, session.views.orbitControls, fit, picture)
     if (from instanceof OrthographicCamera) camera.position.copy(from.position)
-    state.orbitControls.update()
+    session.views.orbitControls.update()
     mainView.keepFixedViewAligned()
     if (isFocusUncovered(view)) keepUncovered('single')
-    shell.runClipRangePass()
+    navigation.updateCameraClipRange()
   }
 
   return {
     createQuadControls,
-    quadViewInputElement,
     inputSize,
     configureQuadViewControls,
     withSyncGuard,

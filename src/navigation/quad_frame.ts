@@ -10,7 +10,7 @@ const navigationInterval = 1000 / 60
 const gapPx = 4
 
 /** The place of the four views on the page, and their part of the main loop. */
-export function createQuadFrame({ ui, session, display, navigation, field }: App) {
+export function createQuadFrame({ ui, session, display, navigation, shell }: App) {
   const state = session.navigation
 
   function layoutQuadViewOverlay({ force = false }: { force?: boolean } = {}): boolean {
@@ -21,8 +21,8 @@ export function createQuadFrame({ ui, session, display, navigation, field }: App
       barsBottom: lowestEdge([...controls, ui.drawingGuide]),
       toolbar: isShown(ui.toolbar) ? ui.toolbar.getBoundingClientRect() : null,
       gap: gapPx,
-      leftGap: gapPx + field.safeAreaInsetPx('left'),
-      rightGap: gapPx + field.safeAreaInsetPx('right'),
+      leftGap: gapPx + shell.safeAreaInsetPx('left'),
+      rightGap: gapPx + shell.safeAreaInsetPx('right'),
     })
     if (!insets) return false
     const key = Object.values(insets).join('|')
@@ -36,14 +36,15 @@ export function createQuadFrame({ ui, session, display, navigation, field }: App
 
   function runQuadFrame(time: number) {
     navigation.stepAutoOrbit(time)
-    state.quadViewControls[state.activeQuadView].update()
+    session.views.quadViewControls[session.views.activeQuadView].update()
 
     // Boxes came or went in place of the model: every view looks different now.
     const dynamicBounds = display.isDynamicBoundsActive()
     if (dynamicBounds !== state.dynamicBoundsWasActive) display.requestRedraw()
     state.dynamicBoundsWasActive = dynamicBounds
 
-    const interactionActive = display.quadInteractionActive() || state.autoOrbitRunning || dynamicBounds
+    const interactionActive =
+      display.quadInteractionActive() || session.views.autoOrbitRunning || dynamicBounds
     const sceneInteractionActive = display.quadSceneInteractionActive()
     const { quadFrameInitialized, dirtyQuadViews, quadMarkupDirty } = session.display
     const isDue = shouldRenderQuadFrame({
@@ -58,6 +59,7 @@ export function createQuadFrame({ ui, session, display, navigation, field }: App
     })
     if (isDue) {
       display.renderQuadViews({ interactionActive, sceneInteractionActive })
+      navigation.drawQuadViewAxisGizmos()
       state.lastQuadRenderTime = time
     }
     state.quadInteractionWasActive = interactionActive

@@ -5,11 +5,12 @@ import type { QuadCameras } from './quad_cameras.ts'
 
 /** Linked views look at the same place at the same scale: who moves one moves all four. */
 export function createQuadLinking(
-  { ui, session, shell, display }: App,
+  { ui, session, display, shell }: App,
   { withSyncGuard, keepOnAxis, ...quadCameras }: QuadCameras,
 ) {
   const state = session.navigation
-  const { quadViewCameras: cameras, quadViewControls: controls, quadViewStates: states } = state
+  const { quadViewCameras: cameras, quadViewControls: controls } = session.views,
+    { quadViewStates: states } = state
   const settings = () => session.shell.displaySettings
 
   function syncLinkedQuadViews(source: ViewKey) {
@@ -32,7 +33,7 @@ export function createQuadLinking(
   }
 
   function setQuadViewsLinked(on: boolean, { announce = true }: { announce?: boolean } = {}) {
-    shell.changeSettings({ quadViewsLinked: on })
+    display.changeSettings({ quadViewsLinked: on })
     if (announce) shell.showToast(on ? '联动视窗已开启' : '联动视窗已关闭，各视窗可独立查看')
   }
 

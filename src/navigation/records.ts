@@ -1,28 +1,16 @@
-import type { Object3D, OrthographicCamera, PerspectiveCamera } from 'three'
-import type { TapToRepeat } from '../base/interaction/double_tap.ts'
-import type { SelectionItem } from '../selection/records.ts'
-
-export type ViewCamera = PerspectiveCamera | OrthographicCamera
-
-/** What was selected when a tap came; only the members that applied are there. */
-export interface SelectionSnapshot {
-  items?: readonly SelectionItem[]
-  kind?: string
-  model?: Object3D
-  measurements?: readonly { readonly record: object; readonly id: string }[]
-  markups?: readonly { readonly record: object; readonly id: string }[]
-  sectionPlane?: true
-}
-
-/** With what was selected when it came. */
-export interface FirstTap extends TapToRepeat {
-  readonly selectionSnapshot?: SelectionSnapshot | null
-}
-
+import type { Box3, Vector3 } from 'three'
 export interface QuadViewState {
   /** Fitted to the open model. */
   initialized: boolean
   /** The last cell size, in pixels. */
   width: number
   height: number
+}
+
+/** The selected marks, as what is worked on. */
+export interface MarkFocus {
+  areSelected(): boolean
+  bounds(): Box3 | null
+  /** Seen along two directions of a picture: all that must be in it, labels too. */
+  framingPoints(right: Vector3, upward: Vector3): Vector3[]
 }

@@ -3,6 +3,7 @@ import { beforeEach, expect, test } from 'vitest'
 import { createFakeUi } from '../../tests/support/fake_elements.ts'
 import { createRecordingApp } from '../../tests/support/recording_app.ts'
 import type { App } from '../app.ts'
+import { createSceneBounds } from '../display/scene_bounds.ts'
 import { isAnythingInSight } from './core/sight.ts'
 import { createNavigation } from './index.ts'
 
@@ -20,13 +21,14 @@ beforeEach(async () => {
   app = { ...recording, ui: createFakeUi() }
   Object.assign(app.ui.canvas, { ownerDocument: new EventTarget(), clientWidth: 400, clientHeight: 800 })
   Object.assign(app.ui.viewport, { clientWidth: 400, clientHeight: 800 })
-  app.session.navigation.orbitControls.domElement = app.ui.canvas
-  app.session.loading.currentModel = new Group()
-  app.session.loading.objectRecords = [ground, ...houses] as never
+  app.session.views.orbitControls.domElement = app.ui.canvas
+  app.session.opened.currentModel = new Group()
+  app.session.opened.objectRecords = [ground, ...houses] as never
+  Object.assign(app.display, createSceneBounds(app))
   Object.assign(app.navigation, createNavigation(app))
-  app.selection.modelHitsAt = () => []
+  app.navigation.modelHitsAt = () => []
   shown = new Set([ground.object])
-  app.loading.isVisibleInModel = (object) => shown.has(object!)
+  app.opened.isVisibleInModel = (object) => shown.has(object!)
   app.navigation.followViewport(400, 800)
   app.navigation.frameViewPreset('front')
 })
@@ -34,13 +36,13 @@ beforeEach(async () => {
 async function switchOn(things: readonly { object: Object3D }[]) {
   const objects = things.map(({ object }) => object)
   for (const object of objects) shown.add(object)
-  app.navigation.invalidateVisibleBounds()
+  app.display.invalidateVisibleBounds()
   app.navigation.keepModelInSight(objects)
   await Promise.resolve()
 }
 
 function isSeen(thing: { object: Object3D; box: Box3 }): boolean {
-  const { activeCamera: camera } = app.session.navigation
+  const { activeCamera: camera } = app.session.views
   camera.updateMatrixWorld()
   return isAnythingInSight(camera, [thing])
 }
@@ -53,7 +55,7 @@ test('what is switched on is shown where the view holds no more than a speck bes
 
 test.each([
   ['looks at a part of the model', () => app.navigation.frameCameraToBox(thingAt(2).box.expandByScalar(-4))],
-  ['looks at a selected object', () => app.session.selection.selectedMembers.add(ground.object)],
+  ['looks at a selected object', () => app.session.opened.selectedMembers.add(ground.object)],
 ])('the view stays with who %s', async (_name, look) => {
   look()
   await switchOn(houses)

@@ -1,20 +1,17 @@
 import { Box3, type Object3D } from 'three'
 import { VIEW_KEYS, type ViewportKey } from '../base/view/view_keys.ts'
+import { diagonalOf, speck } from '../display/scene_bounds.ts'
+import { cameraOf } from '../views/view_cameras.ts'
 import type { App } from './app.ts'
 import { isAnythingInSight, isWholeInSight } from './core/sight.ts'
-import { type createSceneBounds, diagonalOf, speck } from './scene_bounds.ts'
-import { cameraOf } from './view_cameras.ts'
 
 /**
  * A layer that is shown alone may lie anywhere. A view that would be empty then shows what there is, and so does one that
  * holds no more than a speck of it, and nothing of what is switched on. Others stay, also where an open panel hides what is left: layers
  * are switched one after the other, and the view must not jump in between.
  */
-export function createSightKeeping(
-  { session, navigation }: App,
-  { shownThings, currentVisibleBounds }: ReturnType<typeof createSceneBounds>,
-) {
-  const state = session.navigation
+export function createSightKeeping({ session, navigation, display }: App) {
+  const state = session.views
   let isScheduled = false
   let appeared: readonly Object3D[] = []
 
@@ -25,7 +22,7 @@ export function createSightKeeping(
     isScheduled = true
     queueMicrotask(() => {
       isScheduled = false
-      if (session.loading.currentModel) showWhatIsMissed()
+      if (session.opened.currentModel) showWhatIsMissed()
       appeared = []
     })
   }
@@ -46,16 +43,16 @@ export function createSightKeeping(
     return camera
   }
 
-  const isEmpty = (view: ViewportKey) => !isAnythingInSight(cameraNow(view), shownThings())
+  const isEmpty = (view: ViewportKey) => !isAnythingInSight(cameraNow(view), display.shownThings())
 
   /** Who has selected something looks at that. */
   function missesNews(view: ViewportKey): boolean {
-    if (appeared.length === 0 || session.selection.selectedMembers.size > 0) return false
+    if (appeared.length === 0 || session.opened.selectedMembers.size > 0) return false
     const fresh = new Set(appeared)
-    const everything = currentVisibleBounds()
+    const everything = display.currentVisibleBounds()
     const former = new Box3()
     const news = []
-    for (const thing of shownThings()) {
+    for (const thing of display.shownThings()) {
       if (!thing.object) continue
       if (!fresh.has(thing.object)) former.union(thing.box)
       else if (thing.box.intersectsBox(everything)) news.push(thing)

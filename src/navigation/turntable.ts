@@ -1,15 +1,15 @@
 import { viewDirections, worldUp } from '../base/view/view_directions.ts'
 import { viewTitles } from '../base/view/view_names.ts'
 import { setExpanded, setPressed, setShown } from '../page/elements/element_state.ts'
+import { stopOrbitMotion } from '../views/orbit_internals.ts'
 import type { App } from './app.ts'
 import { boxToTurn, clampAutoOrbitSpeed, rotateAboutAxis, type TurnDirection } from './core/turntable_turn.ts'
 import type { createMainView } from './main_view.ts'
-import { stopOrbitMotion } from './orbit_internals.ts'
 import type { QuadCameras } from './quad_cameras.ts'
 
 /** Turns the view slowly around the model, for showing it hands-free. Gestures go on working meanwhile. */
 export function createTurntable(
-  { ui, session, shell, display, navigation, field }: App,
+  { ui, session, shell, display, navigation, notices }: App,
   mainView: ReturnType<typeof createMainView>,
   { updateQuadViewClipRange }: QuadCameras,
 ) {
@@ -20,22 +20,22 @@ export function createTurntable(
   let isFramed = false
 
   function setAutoOrbitRunning(on: boolean, { announce = false }: { announce?: boolean } = {}): boolean {
-    if (on && !session.loading.currentModel) {
+    if (on && !session.opened.currentModel) {
       shell.showToast('请先打开3DM模型，再启动旋转盘')
       return false
     }
-    if (on && !state.quadViewActive) mainView.applyViewPreset('iso')
+    if (on && !session.views.quadViewActive) mainView.applyViewPreset('iso')
     if (on && !isFramed) frameForTurning()
-    state.autoOrbitRunning = on
+    session.views.autoOrbitRunning = on
     lastStepTime = null
-    const view = state.activeQuadView
-    if (on && state.quadViewActive) {
-      stopOrbitMotion(state.quadViewControls[view])
+    const view = session.views.activeQuadView
+    if (on && session.views.quadViewActive) {
+      stopOrbitMotion(session.views.quadViewControls[view])
       display.cameraMoved()
     }
     updateAutoOrbitPanel()
     if (announce) {
-      const scope = state.quadViewActive ? `仅作用于${viewTitles[view]}` : '仍可用手势调整视角'
+      const scope = session.views.quadViewActive ? `仅作用于${viewTitles[view]}` : '仍可用手势调整视角'
       shell.showToast(on ? `旋转盘已开始，${scope}` : '旋转盘已暂停')
     }
     return true
@@ -43,33 +43,33 @@ export function createTurntable(
 
   /** So that the model stays in the picture from all sides. What the user looks at during a pause is turned as it is. */
   function frameForTurning() {
-    const box = navigation.currentVisibleBounds()
+    const box = display.currentVisibleBounds()
     if (box.isEmpty()) return
     isFramed = true
-    const view = state.quadViewActive ? state.activeQuadView : null
+    const view = session.views.quadViewActive ? session.views.activeQuadView : null
     const axis = view ? viewDirections[view].up : worldUp
-    const { position } = view ? state.quadViewCameras[view] : state.activeCamera
-    const { target } = view ? state.quadViewControls[view] : state.orbitControls
+    const { position } = view ? session.views.quadViewCameras[view] : session.views.activeCamera
+    const { target } = view ? session.views.quadViewControls[view] : session.views.orbitControls
     const turned = boxToTurn(box, axis, position.clone().sub(target))
     if (view) navigation.fitQuadViewToBounds(view, turned)
     else navigation.frameCameraToBox(turned)
   }
 
   function stopAutoOrbit({ closePanel = false }: { closePanel?: boolean } = {}) {
-    if (state.autoOrbitRunning) setAutoOrbitRunning(false)
+    if (session.views.autoOrbitRunning) setAutoOrbitRunning(false)
     if (closePanel) closeAutoOrbitPanel()
   }
 
   /** Another view turns from now on. */
   function restartTurntableClock() {
-    if (!state.autoOrbitRunning) return
+    if (!session.views.autoOrbitRunning) return
     lastStepTime = null
     updateAutoOrbitPanel()
   }
 
   function stepAutoOrbit(time: number) {
-    if (!state.autoOrbitRunning) return
-    if (!session.loading.currentModel) {
+    if (!session.views.autoOrbitRunning) return
+    if (!session.opened.currentModel) {
       stopAutoOrbit()
       return
     }
@@ -77,9 +77,9 @@ export function createTurntable(
     lastStepTime = time
     if (!(seconds > 0)) return
 
-    const quadView = state.quadViewActive ? state.activeQuadView : null
-    const camera = quadView ? state.quadViewCameras[quadView] : state.activeCamera
-    const { target } = quadView ? state.quadViewControls[quadView] : state.orbitControls
+    const quadView = session.views.quadViewActive ? session.views.activeQuadView : null
+    const camera = quadView ? session.views.quadViewCameras[quadView] : session.views.activeCamera
+    const { target } = quadView ? session.views.quadViewControls[quadView] : session.views.orbitControls
     const axis = quadView ? viewDirections[quadView].up : worldUp
     const { autoOrbitSpeed: speed, autoOrbitDirection: direction } = state
     camera.position.copy(rotateAboutAxis(camera.position, target, axis, seconds, speed, direction))
@@ -103,8 +103,9 @@ export function createTurntable(
   }
 
   function updateAutoOrbitPanel() {
-    const { autoOrbitRunning: running, autoOrbitDirection: direction } = state
-    const viewTitle = state.quadViewActive ? viewTitles[state.activeQuadView] : ''
+    const { autoOrbitRunning: running } = session.views,
+      { autoOrbitDirection: direction } = state
+    const viewTitle = session.views.quadViewActive ? viewTitles[session.views.activeQuadView] : ''
     const speed = Math.round(state.autoOrbitSpeed)
     ui.autoOrbitSpeed.value = String(speed)
     ui.autoOrbitSpeedValue.textContent = `${speed}°/秒`
@@ -123,9 +124,9 @@ export function createTurntable(
   }
 
   function openAutoOrbitPanel() {
-    field.hideScreenshotPanel()
+    notices.tell('sheetOpened', 'turntable')
     shell.closeFloatingMenus()
-    isFramed = state.autoOrbitRunning
+    isFramed = session.views.autoOrbitRunning
     setShown(ui.autoOrbitPanel, true)
     ui.viewport.classList.add('auto-orbit-open')
     setExpanded(ui.orbitButton, true)

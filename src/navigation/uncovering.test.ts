@@ -4,6 +4,7 @@ import { createFakeUi } from '../../tests/support/fake_elements.ts'
 import { createRecordingApp } from '../../tests/support/recording_app.ts'
 import type { App } from '../app.ts'
 import { normalizeNamedView } from '../base/view/named_view_record.ts'
+import { createSceneBounds } from '../display/scene_bounds.ts'
 import { createNavigation } from './index.ts'
 
 let app: App
@@ -16,26 +17,26 @@ beforeEach(() => {
   app = { ...recording, ui: createFakeUi() }
   Object.assign(app.ui.viewport, { clientWidth: 400, clientHeight: 800 })
   Object.assign(app.ui.canvas, { ownerDocument: new EventTarget() })
-  app.session.navigation.orbitControls.domElement = app.ui.canvas
-  app.session.loading.currentModel = new Group()
-  app.session.loading.objectRecords = [wall, chair].map((box) => ({ box, object: new Group() })) as never
+  app.session.views.orbitControls.domElement = app.ui.canvas
+  app.session.opened.currentModel = new Group()
+  app.session.opened.objectRecords = [wall, chair].map((box) => ({ box, object: new Group() })) as never
+  Object.assign(app.display, createSceneBounds(app))
   Object.assign(app.navigation, createNavigation(app))
-  app.loading.isVisibleInModel = () => true
-  app.selection.modelHitsAt = () => (isWallThere ? [{ point: new Vector3(0, -490, 0) }] : []) as never
+  app.opened.isVisibleInModel = () => true
+  app.navigation.modelHitsAt = () => (isWallThere ? [{ point: new Vector3(0, -490, 0) }] : []) as never
   isWallThere = true
-  app.shell.runClipRangePass = app.navigation.updateCameraClipRange
   app.navigation.frameViewPreset('front')
 })
 
 /** Whether the nearest of the wall lies between the planes of the view. */
-function showsWall(camera = app.session.navigation.activeCamera) {
+function showsWall(camera = app.session.views.activeCamera) {
   app.navigation.updateCameraClipRange()
   return Math.abs(new Vector3(0, -500, 0).project(camera).z) < 1
 }
 
 test.each<[string, change: () => void]>([
-  ['it is moved', () => app.session.navigation.activeCamera.position.setX(0.1)],
-  ['it is zoomed', () => Object.assign(app.session.navigation.activeCamera, { zoom: 1.1 })],
+  ['it is moved', () => app.session.views.activeCamera.position.setX(0.1)],
+  ['it is zoomed', () => Object.assign(app.session.views.activeCamera, { zoom: 1.1 })],
   ['something is shown or hidden', () => app.navigation.coverFocus()],
   ['a cut goes', () => Object.assign(app.session.display.sectionPlaneState, { enabled: false })],
   ['a cut is moved', () => app.session.display.sectionClippingPlanes.splice(0, 1, new Plane())],
@@ -46,7 +47,7 @@ test.each<[string, change: () => void]>([
   expect(showsWall()).toBe(true)
   app.navigation.frameCameraToBox(chair)
   expect([showsWall(), showsWall()]).toEqual([false, false])
-  const { target } = app.session.navigation.orbitControls
+  const { target } = app.session.views.orbitControls
   const before = target.clone()
   change()
   expect([showsWall(), showsWall()]).toEqual([true, true])
@@ -62,7 +63,7 @@ test('where nothing hides what was focused, nothing is left out', () => {
 test('a panel right before a selected object hides it, too', () => {
   const [object, panel] = [new Group(), new Group()]
   const before = new Vector3(0, -0.01, 0)
-  app.selection.modelHitsAt = () =>
+  app.navigation.modelHitsAt = () =>
     [
       { point: before, object: panel },
       { point: new Vector3(), object },
@@ -70,23 +71,23 @@ test('a panel right before a selected object hides it, too', () => {
   const isPanelLeftOut = () => {
     app.navigation.frameCameraToBox(chair)
     app.navigation.updateCameraClipRange()
-    return Math.abs(before.clone().project(app.session.navigation.activeCamera).z) > 1
+    return Math.abs(before.clone().project(app.session.views.activeCamera).z) > 1
   }
   expect(isPanelLeftOut()).toBe(false)
-  app.session.selection.selectedMembers.add(object)
+  app.session.opened.selectedMembers.add(object)
   expect(isPanelLeftOut()).toBe(true)
 })
 
 test('one of the four views shows what was focused in it until it is moved', () => {
-  const { front } = app.session.navigation.quadViewCameras
-  app.navigation.quadViewInputElement = () => app.ui.canvas
+  const { front } = app.session.views.quadViewCameras
+  app.views.quadViewInputElement = () => app.ui.canvas
   const draw = () => app.navigation.resizeQuadViewCamera('front', 200, 300)
   draw()
   expect(showsWall(front)).toBe(true)
   app.navigation.fitQuadViewToBounds('front', chair)
   draw()
   expect(showsWall(front)).toBe(false)
-  app.session.navigation.quadViewControls.front.target.x += 0.1
+  app.session.views.quadViewControls.front.target.x += 0.1
   draw()
   expect(showsWall(front)).toBe(true)
 })

@@ -2,10 +2,9 @@ import { type Box3, type Intersection, type Object3D, OrthographicCamera, Vector
 import { kindFlags } from '../base/model/object_kinds.ts'
 import { boxDepthRange, halfExtentAlong } from '../base/view/camera_math.ts'
 import type { ViewportKey } from '../base/view/view_keys.ts'
+import { cameraOf } from '../views/view_cameras.ts'
 import type { App } from './app.ts'
 import { isSameSight, type Sight, sightOf } from './core/view_sight.ts'
-import type { createSceneBounds } from './scene_bounds.ts'
-import { cameraOf } from './view_cameras.ts'
 
 /**
  * What stands so much before what was focused, as a share of its size, hides nothing of it: a frame, or a handle that moves it. An
@@ -29,22 +28,18 @@ interface UncoveredSight extends Sight {
  * as that takes. Only where something hides what was focused, all that stands before that is left out, until the view is moved or
  * something is shown, hidden, cut or uncut.
  */
-export function createUncovering(
-  { ui, session, navigation, selection }: App,
-  { currentVisibleBounds }: ReturnType<typeof createSceneBounds>,
-) {
-  const state = session.navigation
+export function createUncovering({ ui, session, navigation, display, views }: App) {
   const uncovered = new Map<ViewportKey, UncoveredSight>()
 
   /** To be called when a view was brought to a box. The camera of a covered one comes as close as it takes. */
   function uncoverFocus(view: ViewportKey, box: Box3) {
     uncovered.delete(view)
-    const camera = cameraOf(state, view)
-    const everything = currentVisibleBounds({ withCutAway: true })
+    const camera = cameraOf(session.views, view)
+    const everything = display.currentVisibleBounds({ withCutAway: true })
     if (!(camera instanceof OrthographicCamera) || box.containsBox(everything)) return
     stepOutOfModel(view, everything)
     const hits = hitsOn(view, box)
-    const isOfFocus = ({ object }: Intersection) => session.selection.selectedMembers.has(object)
+    const isOfFocus = ({ object }: Intersection) => session.opened.selectedMembers.has(object)
     const onObject = hits.filter((atPlace) => atPlace.some(isOfFocus))
     const room = (onObject.length > 0 ? roomBeforeObject : roomBefore) * box.min.distanceTo(box.max)
     const front = boxDepthRange(box, camera).nearest - room
@@ -59,10 +54,8 @@ export function createUncovering(
 
   /** What a finger would meet at nine places, so that a rail or the frame of a window does not count. */
   function hitsOn(view: ViewportKey, box: Box3): Intersection[][] {
-    const camera = cameraOf(state, view)
-    const area = (
-      view === 'single' ? ui.canvas : navigation.quadViewInputElement(view)
-    )?.getBoundingClientRect()
+    const camera = cameraOf(session.views, view)
+    const area = (view === 'single' ? ui.canvas : views.quadViewInputElement(view))?.getBoundingClientRect()
     if (!area) return []
     const [right, upward] = [new Vector3(), new Vector3()]
     camera.matrixWorld.extractBasis(right, upward, new Vector3())
@@ -75,7 +68,7 @@ export function createUncovering(
       const clientX = area.left + ((1 + x) / 2) * area.width
       const clientY = area.top + ((1 - y) / 2) * area.height
       const quadView = view === 'single' ? '' : view
-      return selection.modelHitsAt({ clientX, clientY, pointerId: 0, quadView }, 0, isMesh)
+      return navigation.modelHitsAt({ clientX, clientY, pointerId: 0, quadView }, 0, isMesh)
     })
   }
 
@@ -98,7 +91,7 @@ export function createUncovering(
   }
 
   function sightIn(view: ViewportKey): UncoveredSight | null {
-    const camera = cameraOf(state, view)
+    const camera = cameraOf(session.views, view)
     if (!(camera instanceof OrthographicCamera)) return null
     const { sectionPlaneState, sectionCutObjects, sectionClippingPlanes } = session.display
     const planes = sectionClippingPlanes.flatMap(({ normal, constant }) => [...normal, constant])
@@ -108,7 +101,7 @@ export function createUncovering(
 
   /** True when the camera moved, which changes nothing in its picture but what it had left out. */
   function stepOutOfModel(view: ViewportKey, box: Box3): boolean {
-    const camera = cameraOf(state, view)
+    const camera = cameraOf(session.views, view)
     if (!(camera instanceof OrthographicCamera) || isFocusUncovered(view)) return false
     camera.updateMatrixWorld()
     const { nearest } = boxDepthRange(box, camera)

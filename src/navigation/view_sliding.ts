@@ -2,12 +2,11 @@ import { PerspectiveCamera, Vector3 } from 'three'
 import { boxCorners } from '../base/geometry/box_corners.ts'
 import { slideOfCamera } from '../base/view/camera_math.ts'
 import { type PicturePart, wayIntoParts } from '../base/view/picture_parts.ts'
+import type { ViewCamera } from '../views/records.ts'
 import type { App } from './app.ts'
 import type { FramedViews } from './framed_views.ts'
 import type { FreeView } from './free_view.ts'
 import type { createMainView } from './main_view.ts'
-import type { ViewCamera } from './records.ts'
-import type { createSceneBounds } from './scene_bounds.ts'
 
 /** What is nearer to a bar than this, in pixels, a finger misses. */
 const fingerPx = 24
@@ -26,20 +25,19 @@ interface Retreat {
 
 /** A panel must not lie on what it is there for. The view makes room, without turning. */
 export function createViewSliding(
-  { ui, session, shell }: App,
+  { ui, session, display, navigation }: App,
   mainView: ReturnType<typeof createMainView>,
   freeView: FreeView,
-  { currentVisibleBounds }: ReturnType<typeof createSceneBounds>,
   { framingOf, isAsFramed, fitAgain, isPanelOpen }: FramedViews,
 ) {
-  const { orbitControls } = session.navigation
+  const { orbitControls } = session.views
   let retreat: Retreat | null = null
   let viewportWidth = 0
 
   function slideIntoFreeView(points: readonly Readonly<Vector3>[]): boolean {
     // There the gizmo's panel lies over the row in which nobody works.
-    if (session.navigation.quadViewActive) return true
-    const camera = session.navigation.activeCamera
+    if (session.views.quadViewActive) return true
+    const camera = session.views.activeCamera
     const parts = freeView.freeViewParts('single')
     const start = camera.position.clone()
     const middle = points.reduce((sum, point) => sum.add(point), new Vector3()).divideScalar(points.length)
@@ -54,7 +52,7 @@ export function createViewSliding(
       mainView.stopMainOrbitMotion()
       moveBy(slideOfCamera(camera, middle, way), camera)
     }
-    if (!start.equals(camera.position)) shell.runClipRangePass()
+    if (!start.equals(camera.position)) navigation.updateCameraClipRange()
     return true
   }
 
@@ -63,11 +61,11 @@ export function createViewSliding(
    * that is larger than the picture.
    */
   function makeRoomForPanel() {
-    if (retreat || session.navigation.quadViewActive || !session.loading.currentModel) return
+    if (retreat || session.views.quadViewActive || !session.opened.currentModel) return
     const [first, ...others] = freeView.freeViewParts('single')
     const room = others.reduce((best, part) => (areaOf(part) > areaOf(best) ? part : best), first!)
     const [width, height] = [room.right - room.left, room.top - room.bottom]
-    const model = placeInPicture(boxCorners(currentVisibleBounds()), session.navigation.activeCamera)
+    const model = placeInPicture(boxCorners(display.currentVisibleBounds()), session.views.activeCamera)
     const isWhole = model && Math.max(-model.left, model.right, -model.bottom, model.top) <= 1
     const shrink = isWhole
       ? Math.max(1, (1.01 * (model.right - model.left)) / width, (1.01 * (model.top - model.bottom)) / height)
@@ -78,23 +76,23 @@ export function createViewSliding(
     retreat = { framing: framingOf('single'), shrink, ...wayIntoParts(thing, [room])! }
     zoomOut(shrink)
     slide(retreat)
-    shell.runClipRangePass()
+    navigation.updateCameraClipRange()
   }
 
   function takeRoomBack() {
     if (isPanelOpen()) return
     endRetreat()
-    if (session.navigation.quadViewActive || !session.loading.currentModel) return
+    if (session.views.quadViewActive || !session.opened.currentModel) return
     if (framingOf('single')?.awaitsRoom && isAsFramed('single')) fitAgain('single')
   }
 
   function endRetreat() {
     const last = retreat
     retreat = null
-    if (!last || last.framing !== framingOf('single') || session.navigation.quadViewActive) return
+    if (!last || last.framing !== framingOf('single') || session.views.quadViewActive) return
     slide({ x: -last.x, y: -last.y })
     zoomOut(1 / last.shrink)
-    shell.runClipRangePass()
+    navigation.updateCameraClipRange()
   }
 
   /**
@@ -106,14 +104,14 @@ export function createViewSliding(
     viewportWidth = width
     const hadRetreated = isTurned && retreat !== null
     if (hadRetreated) endRetreat()
-    const fits = isTurned && session.loading.currentModel !== null && isAsFramed('single')
+    const fits = isTurned && session.opened.currentModel !== null && isAsFramed('single')
     mainView.resizeMainCameras(width / height)
     if (fits) fitAgain('single')
     else if (hadRetreated) makeRoomForPanel()
   }
 
   function zoomOut(factor: number) {
-    const { activeCamera: camera } = session.navigation
+    const { activeCamera: camera } = session.views
     mainView.stopMainOrbitMotion()
     if (camera instanceof PerspectiveCamera) {
       camera.position.sub(orbitControls.target).multiplyScalar(factor).add(orbitControls.target)
@@ -125,7 +123,7 @@ export function createViewSliding(
   }
 
   function slide(way: { readonly x: number; readonly y: number }) {
-    const { activeCamera: camera } = session.navigation
+    const { activeCamera: camera } = session.views
     moveBy(slideOfCamera(camera, orbitControls.target, way), camera)
   }
 

@@ -2,7 +2,7 @@ import { Vector2, Vector3 } from 'three'
 import { expect, test, vi } from 'vitest'
 import { createFakeUi } from '../../tests/support/fake_elements.ts'
 import { createRecordingApp } from '../../tests/support/recording_app.ts'
-import { internalsOf, isOrbitIdle } from './orbit_internals.ts'
+import { internalsOf, isOrbitIdle } from '../views/orbit_internals.ts'
 import { createZoomHold } from './zoom_hold.ts'
 
 vi.stubGlobal('window', new EventTarget())
@@ -11,8 +11,8 @@ vi.stubGlobal('window', new EventTarget())
 function holdWithTwoFingers(depthAt: (x: number, y: number) => number | null) {
   const { app: recording } = createRecordingApp()
   const app = { ...recording, ui: createFakeUi() }
-  const { orbitControls, perspectiveCamera: camera } = app.session.navigation
-  Object.assign(app.selection, {
+  const { orbitControls, perspectiveCamera: camera } = app.session.views
+  Object.assign(app.navigation, {
     modelHitsAt({ clientX, clientY }: { clientX: number; clientY: number }) {
       const depth = depthAt(clientX, clientY)
       return depth === null ? [] : [{ point: new Vector3(1, depth - 10, 2) }]
@@ -49,8 +49,8 @@ test.each(['pointerup', 'pointercancel'])(
     const page = new EventTarget()
     vi.stubGlobal('window', page)
     const { app } = createRecordingApp()
-    const { orbitControls } = app.session.navigation
-    app.selection.modelHitsAt = () => []
+    const { orbitControls } = app.session.views
+    app.navigation.modelHitsAt = () => []
     createZoomHold({ ...app, ui: createFakeUi() }).installZoomHold()
     const internals = internalsOf(orbitControls)
     internals._pointers.push(1, 2)

@@ -1,8 +1,8 @@
 import { PerspectiveCamera, Vector3 } from 'three'
 import type { OrbitControls } from 'three/addons/controls/OrbitControls.js'
 import type { ViewKey } from '../base/view/view_keys.ts'
+import { type FingerPlace, fingerPlaces, resumePinch } from '../views/orbit_internals.ts'
 import type { App } from './app.ts'
-import { type FingerPlace, fingerPlaces, resumePinch } from './orbit_internals.ts'
 
 /** A curve or a point this close to a finger is held, in CSS pixels. */
 const holdRadius = 22
@@ -17,8 +17,8 @@ const jointRadius = 12
  * and one behind it would never be reached. So when two fingers come down, or the wheel turns, the target moves along the
  * line of sight to the depth of what they hold. The picture stays as it is.
  */
-export function createZoomHold({ ui, session, selection }: App) {
-  const state = session.navigation
+export function createZoomHold({ ui, session, views, navigation }: App) {
+  const state = session.views
   const forward = new Vector3()
 
   function installZoomHold() {
@@ -44,7 +44,7 @@ export function createZoomHold({ ui, session, selection }: App) {
   }
 
   function holdUnderWheel({ clientX, clientY, target }: WheelEvent) {
-    const view = selection.quadViewOfEvent({ clientX, clientY, pointerId: 0, target })
+    const view = views.quadViewOfEvent({ clientX, clientY, pointerId: 0, target })
     hold(view ? state.quadViewControls[view] : state.orbitControls, view, [[{ x: clientX, y: clientY }]])
   }
 
@@ -65,7 +65,7 @@ export function createZoomHold({ ui, session, selection }: App) {
 
   /** How far in front of the camera the nearest thing at a place lies; infinite where there is none. */
   function depthAt({ x, y }: FingerPlace, quadView: ViewKey | '', camera: PerspectiveCamera): number {
-    const hits = selection.modelHitsAt({ clientX: x, clientY: y, pointerId: 0, quadView }, holdRadius)
+    const hits = navigation.modelHitsAt({ clientX: x, clientY: y, pointerId: 0, quadView }, holdRadius)
     const depths = hits.map(({ point }) => point.clone().sub(camera.position).dot(forward))
     return depths.find((depth) => depth >= camera.near) ?? Number.POSITIVE_INFINITY
   }

@@ -1,23 +1,23 @@
+import type { SelectionItem } from '../shell/records.ts'
 import type { App } from './app.ts'
-import type { SelectionItem } from './records.ts'
 
 /** What goes along with a change of the selection, whoever makes it. */
-export function createChangeSteps({ session, shell, selection, field, edit }: App) {
+export function createChangeSteps({ session, shell, display, selection, markList, notices }: App) {
   const state = session.selection
 
   /** Selecting the same things again leaves the memory alone. */
   function rememberPreviousSelection(next: readonly Keyed[] | null = null) {
-    const owner = session.loading.currentModel
+    const owner = session.opened.currentModel
     const items = selection.currentSelectionItems()
     if (!owner || items.length === 0) return
     if (next && haveSameKeys(items, next)) return
-    state.previousSelection = { owner, kind: state.selectionKind || 'mixed', items }
+    state.previousSelection = { owner, kind: session.opened.selectionKind || 'mixed', items }
   }
 
   function dropMarkupSelection() {
-    if (!session.field.selectedMarkupId) return
-    field.clearMarkupSelection()
-    field.redrawMarkupLayer()
+    if (!session.markList.selectedMarkupId) return
+    markList.clearMarkupSelection()
+    notices.tell('marksChanged')
   }
 
   /** It would go on to move what is no longer selected, or seen: the selection changes under it only by another command. */
@@ -27,16 +27,15 @@ export function createChangeSteps({ session, shell, selection, field, edit }: Ap
 
   function refreshAfterChange() {
     endMovingTool()
-    shell.runMaterialPass()
-    shell.runVisibilityPass()
+    display.runMaterialPass()
+    display.runVisibilityPass()
     refreshDetails()
   }
 
   function refreshDetails() {
-    field.followSelection()
     selection.renderSelectionDetails()
-    edit.attachTransformGizmo()
-    shell.showCommandPrompt()
+    notices.tell('selectionChanged')
+    selection.showCommandPrompt()
   }
 
   return {

@@ -1,22 +1,22 @@
 import type { Object3D } from 'three'
+import type { SelectionItem } from '../shell/records.ts'
 import type { App } from './app.ts'
 import { collectSelectableItems } from './core/collectors.ts'
-import type { SelectionItem } from './records.ts'
 import { requireModel } from './require_model.ts'
 import type { SelectableObjects } from './selectable_objects.ts'
 
 /** Select all, invert, and back to the previous selection. */
 export function createGatherCommands(app: App, { isSeen, isSelectable, allowedPartsOf }: SelectableObjects) {
-  const { session, shell, loading, selection } = app
+  const { session, shell, selection, opened } = app
   const state = session.selection
 
   /** Everything that a tap could select now. */
   function gatherSelectableItems() {
-    return shell.withSelectAllCache(() => {
-      const { items, skippedLocked } = collectSelectableItems(session.loading.renderableObjects, {
+    return opened.withSelectAllCache(() => {
+      const { items, skippedLocked } = collectSelectableItems(session.opened.renderableObjects, {
         isVisible: isSeen,
         itemOf: (object) => selection.resolveSelectionItem(object),
-        isLocked: loading.isEffectivelyLocked,
+        isLocked: opened.isEffectivelyLocked,
         isAllowed: (object) => selection.evaluateSelectionFilter(object).allowed,
       })
       return { items: items.flatMap(allowedPartsOf), skippedLocked }
@@ -34,7 +34,7 @@ export function createGatherCommands(app: App, { isSeen, isSelectable, allowedPa
     shell.vibrate(22)
     const skipped = skippedLocked > 0 ? `；跳过 ${skippedLocked} 个锁定显示项` : ''
     shell.showToast(`已选择所有可选物件，共 ${selection.selectedObjectCount()} 项${skipped}`)
-    shell.finishPendingCommand()
+    selection.finishPendingCommand()
     return true
   }
 
@@ -46,7 +46,7 @@ export function createGatherCommands(app: App, { isSeen, isSelectable, allowedPa
       selection.selectItems(others, 'inverted', { preserveView: true })
       shell.vibrate(22)
       shell.showToast(`反选完成，已选择 ${selection.selectedObjectCount()} 项`)
-      shell.finishPendingCommand()
+      selection.finishPendingCommand()
       return true
     }
     selection.clearSelection()
@@ -54,23 +54,23 @@ export function createGatherCommands(app: App, { isSeen, isSelectable, allowedPa
     shell.showToast(
       items.length > 0 ? '反选完成：当前可选物件已全部取消选择' : '当前可见范围没有符合过滤器的可选物件',
     )
-    shell.finishPendingCommand()
+    selection.finishPendingCommand()
     return items.length > 0
   }
 
   /** Of a group that is selected in part, the other objects. */
   function unselectedOf(item: SelectionItem): SelectionItem[] {
-    const isSelected = (object: Object3D) => state.selectedMembers.has(object)
+    const isSelected = (object: Object3D) => session.opened.selectedMembers.has(object)
     if (!item.members.some(isSelected)) return [item]
     return item.roots
-      .filter((root) => !loading.collectDrawableObjects(root).some(isSelected) && isSelectable(root))
+      .filter((root) => !opened.collectDrawableObjects(root).some(isSelected) && isSelectable(root))
       .flatMap((root) => selection.resolveWithoutGroup(root) ?? [])
   }
 
   function selectPrevious(): boolean {
     if (!requireModel(app)) return false
     const previous = state.previousSelection
-    if (!previous || previous.owner !== session.loading.currentModel || previous.items.length === 0) {
+    if (!previous || previous.owner !== session.opened.currentModel || previous.items.length === 0) {
       shell.showToast('当前文件还没有可恢复的上一次选物记录')
       return false
     }
@@ -86,7 +86,7 @@ export function createGatherCommands(app: App, { isSeen, isSelectable, allowedPa
     selection.selectItems([...items.values()], previous.kind, { preserveView: true })
     shell.vibrate(22)
     shell.showToast(`已重新选择上一次的 ${selection.selectedObjectCount()} 项物件`)
-    shell.finishPendingCommand()
+    selection.finishPendingCommand()
     return true
   }
 
@@ -96,7 +96,7 @@ export function createGatherCommands(app: App, { isSeen, isSelectable, allowedPa
    */
   function selectableAgain(item: SelectionItem) {
     const { hitObject, members } = item
-    const object = [...loading.collectDrawableObjects(hitObject), ...members].find(
+    const object = [...opened.collectDrawableObjects(hitObject), ...members].find(
       (candidate) => selection.isAttachedToModel(candidate) && isSelectable(candidate),
     )
     return object ? selection.resolveAgain(item, object) : null

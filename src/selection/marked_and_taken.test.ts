@@ -26,7 +26,7 @@ const red = { r: 255, g: 0, b: 0, a: 255 }
  */
 function openSite() {
   const { app, openModel } = createWholeApp(() => {})
-  const { session, shell, loading, display, navigation, selection, edit } = app
+  const { session, shell, pageControls, layerTools, planeTools, navigation, selection, views, edit } = app
   shell.askUser = async () => true
   const objects = new Map<string, Object3D>()
   const put = <Made extends Object3D>(name: string, object: Made, layerIndex = 0, facts = {}): Made => {
@@ -65,11 +65,11 @@ function openSite() {
   for (const [index, thing] of things.entries())
     thing.position.set(4 * (index % 4), 5 * Math.floor(index / 4), 0)
   openModel(layers, ...things)
-  navigation.frameViewPreset('top', session.navigation.modelBounds.clone().expandByScalar(1))
+  navigation.frameViewPreset('top', session.display.modelBounds.clone().expandByScalar(1))
 
   const rest = () => {
     vi.runAllTimers()
-    shell.runFrame(performance.now())
+    pageControls.runFrame(performance.now())
   }
   const mark = (...names: string[]) =>
     selection.selectItems(names.map((name) => selection.resolveSelectionItem(objects.get(name)!)))
@@ -78,8 +78,8 @@ function openSite() {
     [['roof', 'eaves'], edit.joinSelection],
     [['slab'], edit.explodeSelection],
     [['glass'], edit.explodeSelection],
-    [['rock'], loading.toggleSelectionLock],
-    [['cellar'], loading.hideCurrentComponent],
+    [['rock'], layerTools.toggleSelectionLock],
+    [['cellar'], layerTools.hideCurrentComponent],
   ]
   for (const [names, command] of prepare) {
     mark(...names)
@@ -90,14 +90,14 @@ function openSite() {
 
   function tap(name: string, view: ViewportKey = 'single') {
     const place = new Vector3(0.9, 0.2, 0).applyMatrix4(objects.get(name)!.matrixWorld)
-    const { x, y } = selection.projectToLayerPixels(place)!
+    const { x, y } = views.projectToLayerPixels(place)!
     const finger = { clientX: x, clientY: y, pointerId: 1, pointerType: 'touch' }
     selection.handleSelectTap({ ...finger, ...(view !== 'single' && { quadView: view }) }, view)
     vi.advanceTimersByTime(1000)
   }
   /** The left half of what the view from above shows is cut away. */
   function cut() {
-    display.restoreSectionPlane({
+    planeTools.restoreSectionPlane({
       created: true,
       state: { enabled: true },
       position: [7, 0, 0],
@@ -182,8 +182,8 @@ const ways: [way: string, marked: string, mark: (site: Site) => unknown][] = [
     'a layer',
     'pipe leaf sill right eaves',
     ({ app }) => {
-      app.session.loading.layerActionSheetIndex = 1
-      app.loading.selectLayerObjects()
+      app.session.opened.layerActionSheetIndex = 1
+      app.layerTools.selectLayerObjects()
     },
   ],
   [
@@ -259,13 +259,17 @@ const commands: [name: string, run: (app: App) => unknown, takeBack: (app: App) 
   [
     'another layer',
     ({ session, edit }) => {
-      session.loading.layerActionSheetIndex = storeLayer
+      session.opened.layerActionSheetIndex = storeLayer
       edit.assignSelectionToLayer(false)
     },
     undo,
   ],
   ['delete', ({ edit }) => edit.deleteSelectionForSession(), undo],
-  ['lock', ({ loading }) => loading.toggleSelectionLock(), ({ loading }) => loading.toggleSelectionLock()],
+  [
+    'lock',
+    ({ layerTools }) => layerTools.toggleSelectionLock(),
+    ({ layerTools }) => layerTools.toggleSelectionLock(),
+  ],
 ]
 
 function undo({ edit }: App) {
@@ -275,24 +279,24 @@ function undo({ edit }: App) {
 test.each(ways)('%s: what is marked is what each command takes', async (_, expected, mark) => {
   const site = openSite()
   const { app, rest } = site
-  const { session, loading } = app
+  const { session, opened, layerTools } = app
   const namesOf = (objects: Iterable<Object3D>) =>
     [...objects]
       .map(({ name, parent }) => (name || parent!.name).replace(/^.* · |（副本）$| /g, ''))
       .sort()
       .join(' ')
-  const marked = () => namesOf(session.selection.selectedMembers)
-  const shown = () => session.loading.renderableObjects.filter(loading.isVisibleInModel)
+  const marked = () => namesOf(session.opened.selectedMembers)
+  const shown = () => session.opened.renderableObjects.filter(opened.isVisibleInModel)
   const looks = () => {
-    session.loading.currentModel!.updateMatrixWorld(true)
+    session.opened.currentModel!.updateMatrixWorld(true)
     const lookOf = (object: Object3D) => [
-      loading.isVisibleInModel(object),
-      loading.isEffectivelyLocked(object),
-      loading.layerIndicesOf(object),
+      opened.isVisibleInModel(object),
+      opened.isEffectivelyLocked(object),
+      opened.layerIndicesOf(object),
       object.userData['tavikObjectColorOverride'],
       object.matrixWorld.elements.map((value) => Math.round(value * 1e4)),
     ]
-    return new Map(session.loading.renderableObjects.map((object) => [object, String(lookOf(object))]))
+    return new Map(session.opened.renderableObjects.map((object) => [object, String(lookOf(object))]))
   }
   const changedSince = (former: ReadonlyMap<Object3D, string>) => {
     const now = looks()
@@ -315,11 +319,11 @@ test.each(ways)('%s: what is marked is what each command takes', async (_, expec
     rest()
     found.push([`after ${name} was taken back`, marked() + changedSince(before)])
   }
-  loading.setIsolationMode('hide')
+  layerTools.setIsolationMode('hide')
   found.push(['isolate', namesOf(shown())])
-  loading.cancelIsolation()
+  layerTools.cancelIsolation()
   const before = shown()
-  loading.hideCurrentComponent()
+  layerTools.hideCurrentComponent()
   found.push(['hide', namesOf(before.filter((object) => !shown().includes(object)))])
   const wanted = expected.split(' ').sort().join(' ')
   expect(found.filter(([, names]) => names !== wanted)).toEqual([])
@@ -337,10 +341,10 @@ test.each([false, true])(
     const describe = () => app.ui.objectInfoLine.textContent
     app.selection.selectObject(leaf)
     const original = describe()
-    app.session.loading.layerActionSheetIndex = 0
+    app.session.opened.layerActionSheetIndex = 0
     app.edit.assignSelectionToLayer(true)
     vi.runAllTimers()
-    expect(app.session.selection.primarySelectedObject).not.toBe(leaf.parent)
+    expect(app.session.opened.primarySelectedObject).not.toBe(leaf.parent)
     expect(describe()).toBe(original)
   },
 )

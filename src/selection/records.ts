@@ -1,63 +1,10 @@
-import type { Camera, Line, Mesh, Object3D, Vector3 } from 'three'
-import type { OrbitControls } from 'three/addons/controls/OrbitControls.js'
+import type { Line, Mesh, Object3D, Vector3 } from 'three'
 import type { Point3 } from '../base/geometry/points.ts'
 import type { SnapType } from '../base/view/snap_types.ts'
 import type { ViewKey } from '../base/view/view_keys.ts'
 import type { CutFace } from '../display/records.ts'
-import type { FieldComponentRecord } from '../field/records.ts'
-import type { IsolationMode } from '../model_loading/records.ts'
-import type { SessionGroup, SurfaceLogicalGroup } from '../session_edit/records.ts'
+import type { InteractionContext } from '../views/records.ts'
 import type { SelectionCategory } from './core/categories.ts'
-
-/** The view that a pointer is in. Made for every event, never kept. */
-export interface InteractionContext {
-  readonly view: ViewKey
-  readonly camera: Camera
-  readonly controls: OrbitControls
-  /** The rectangle of the element that takes the view's pointer input. */
-  readonly rect: DOMRect
-  readonly quad: boolean
-}
-
-export type GroupingKind =
-  | 'object'
-  /** Selected without the rest of its group. */
-  | 'group-member'
-  | 'rhino-instance'
-  | 'rhino-component'
-  | 'temporary-group'
-  | 'surface-logical-group'
-  | 'brep-session-face'
-  | 'curve-session-segment'
-
-/** One thing the user means by a tap: an object, a block instance, a group. Items with the same key are the same. */
-export interface SelectionItem {
-  readonly key: unknown
-  readonly root: Object3D
-  /** At least one; several for groups. */
-  readonly roots: readonly Object3D[]
-  /** The drawable objects that are highlighted; never empty. */
-  readonly members: readonly Object3D[]
-  readonly componentRecord: FieldComponentRecord | null
-  readonly annotation: boolean
-  readonly groupingKind: GroupingKind
-  readonly sessionGroup: SessionGroup | null
-  readonly surfaceLogicalGroup: SurfaceLogicalGroup | null
-  /** The block instance or component record that groups the item. */
-  readonly importedOwner: object | null
-  readonly hitObject: Object3D
-}
-
-/** One running change of the selection; the display passes that it causes read it. */
-export interface SelectionTransition {
-  /** The open model, the isolation mode and the selected members that were in the model when the change began. */
-  readonly model: Object3D | null
-  readonly mode: IsolationMode
-  readonly previous: readonly Object3D[]
-  readonly camera: Camera
-  /** Position, rotation and zoom of that camera. */
-  readonly pose: readonly number[]
-}
 
 export interface SelectionFilterVerdict {
   readonly allowed: boolean

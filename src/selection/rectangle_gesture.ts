@@ -1,4 +1,4 @@
-import { longPressMs, type PointerRecord } from '../base/interaction/pointer_samples.ts'
+import type { PointerRecord } from '../base/interaction/pointer_samples.ts'
 import { setShown } from '../page/elements/element_state.ts'
 import type { App } from './app.ts'
 import { windowModeOf } from './core/window_geometry.ts'
@@ -8,37 +8,22 @@ import type { RectangleGesture } from './records.ts'
  * A long press on an object toggles it in the selection; on empty space it begins a window. The zoom tool begins its
  * rectangle at once. Either way the shell's pointer handlers move the rectangle's corner and say when it is finished.
  */
-export function createRectangleGestures({ ui, session, shell, navigation, selection }: App) {
+export function createRectangleGestures({ ui, session, shell, navigation, views, selection }: App) {
   const state = session.selection
 
-  function clearLongPressTimer() {
-    window.clearTimeout(state.longPressTimer)
-    state.longPressTimer = 0
-  }
-
-  function endLongPress(): boolean {
-    clearLongPressTimer()
-    const fired = state.longPressFired
-    state.longPressFired = false
-    return fired
-  }
-
   function startSelectionLongPress(pointer: PointerRecord) {
-    clearLongPressTimer()
+    shell.clearLongPressTimer()
     // Whoever picks a workplane holds the finger down to see where the point will snap to.
     const isSelecting = session.shell.toolMode === 'select' && !session.display.workplanePickMode
     // A mouse has no long press.
-    if (!session.loading.currentModel || !isSelecting || pointer.pointerType === 'mouse') return
-    state.longPressFired = false
+    if (!session.opened.currentModel || !isSelecting || pointer.pointerType === 'mouse') return
     const { clientX, clientY, pointerId, pointerType } = pointer
-    const press = { clientX, clientY, pointerId, pointerType, quadView: selection.quadViewOfEvent(pointer) }
-    state.longPressTimer = window.setTimeout(() => fireLongPress(press), longPressMs)
+    const press = { clientX, clientY, pointerId, pointerType, quadView: views.quadViewOfEvent(pointer) }
+    shell.startLongPress(() => takeLongPress(press))
   }
 
-  function fireLongPress(press: PointerRecord) {
-    state.longPressTimer = 0
+  function takeLongPress(press: PointerRecord) {
     const object = selection.pickObjectAt(press)
-    state.longPressFired = true
     if (object) selection.toggleInSelection(object)
     else startWindowSelection(press)
   }
@@ -63,11 +48,11 @@ export function createRectangleGestures({ ui, session, shell, navigation, select
     pointer: PointerRecord,
     purpose: RectangleGesture['purpose'],
   ): RectangleGesture | null {
-    const context = selection.interactionContextOf(pointer)
+    const context = views.interactionContextOf(pointer)
     if (!context) return null
     const { rect, view, quad, controls } = context
     const viewport = ui.viewport.getBoundingClientRect()
-    const captureElement = (quad && navigation.quadViewInputElement(view)) || ui.canvas
+    const captureElement = (quad && views.quadViewInputElement(view)) || ui.canvas
     const startX = pointer.clientX - rect.left
     const startY = pointer.clientY - rect.top
     controls.enabled = false
@@ -129,7 +114,7 @@ export function createRectangleGestures({ ui, session, shell, navigation, select
     hideBand()
     // Also without a rectangle: a cancelled press leaves the zoom tools.
     if (restoreInteraction) shell.setToolMode('select')
-    const { quadViewActive, activeQuadView, orbitControls } = session.navigation
+    const { quadViewActive, activeQuadView, orbitControls } = session.views
     if (quadViewActive) navigation.activateQuadView(activeQuadView, { announce: false })
     else if (!restoreInteraction) orbitControls.enabled = true
   }
@@ -143,8 +128,6 @@ export function createRectangleGestures({ ui, session, shell, navigation, select
   }
 
   return {
-    clearLongPressTimer,
-    endLongPress,
     startSelectionLongPress,
     startZoomWindow,
     updateRectangleGestureBox,

@@ -25,7 +25,7 @@ test.each<[string, string, Parameters<typeof selectColor>[1], object, number[]]>
   [
     'none that are locked',
     red,
-    ({ app }, [, second]) => app.loading.setLockOverride(second!, true),
+    ({ app }, [, second]) => app.opened.setLockOverride(second!, true),
     {},
     [0, 2, 3],
   ],
@@ -33,8 +33,8 @@ test.each<[string, string, Parameters<typeof selectColor>[1], object, number[]]>
     'none that are hidden',
     red,
     ({ app }, [, , third]) => {
-      app.loading.setHidden(third!, true)
-      app.shell.runVisibilityPass()
+      app.opened.setHidden(third!, true)
+      app.display.runVisibilityPass()
     },
     {},
     [0, 1, 3],
@@ -43,9 +43,9 @@ test.each<[string, string, Parameters<typeof selectColor>[1], object, number[]]>
     'hidden ones on request, but none that are deleted',
     red,
     ({ app }, [first, , third]) => {
-      app.loading.setHidden(third!, true)
-      app.edit.markSessionRemoved([first!])
-      app.shell.runVisibilityPass()
+      app.opened.setHidden(third!, true)
+      app.opened.markSessionRemoved([first!])
+      app.display.runVisibilityPass()
     },
     { includeHidden: true },
     [1, 2, 3],
@@ -55,7 +55,7 @@ test.each<[string, string, Parameters<typeof selectColor>[1], object, number[]]>
     blue,
     ({ app }, [, , , last]) => {
       delete last!.userData['tavikObjectColorOverride']
-      app.session.loading.layerSessionColors.set(0, blue)
+      app.session.opened.layerSessionColors.set(0, blue)
     },
     {},
     [3],

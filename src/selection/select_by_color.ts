@@ -2,19 +2,19 @@ import type { Material, Mesh, Object3D } from 'three'
 import { dataOf, isReplaced } from '../base/model/object_data.ts'
 import { colorRecordToHex, isSixDigitColor } from '../base/view/colors.ts'
 import { focusOpener, setShown } from '../page/elements/element_state.ts'
+import type { SelectionItem } from '../shell/records.ts'
 import type { App } from './app.ts'
 import { colorWithinTolerance } from './core/color_distance.ts'
-import type { SelectionItem } from './records.ts'
 import { requireModel } from './require_model.ts'
 import type { SelectableObjects } from './selectable_objects.ts'
 
 /** Selects what looks alike: a colour, a tolerance, and every object that shows it. */
 export function createSelectByColor(app: App, { isSeen }: SelectableObjects) {
-  const { ui, session, shell, loading, selection } = app
+  const { ui, session, shell, selection, opened } = app
 
   function openSelectByColorDialog() {
     if (!requireModel(app)) return
-    const shown = [...session.selection.selectedMembers].map(objectDisplayColor).find((color) => color !== '')
+    const shown = [...session.opened.selectedMembers].map(objectDisplayColor).find((color) => color !== '')
     ui.selectByColorValue.value = shown ?? '#ffffff'
     ui.selectByColorToleranceValue.textContent = `${ui.selectByColorTolerance.value}%`
     setDialogShown(true)
@@ -33,7 +33,7 @@ export function createSelectByColor(app: App, { isSeen }: SelectableObjects) {
 
   function selectByColor(event: Event) {
     event.preventDefault()
-    if (!session.loading.currentModel) return
+    if (!session.opened.currentModel) return
     const color = ui.selectByColorValue.value
     const { items, skippedLocked } = gatherItemsOfColor(color)
     closeSelectByColorDialog()
@@ -45,7 +45,7 @@ export function createSelectByColor(app: App, { isSeen }: SelectableObjects) {
     selection.selectItems(items, 'color')
     shell.vibrate(18)
     shell.showToast(`已按颜色选取 ${selection.selectedObjectCount()} 个物件${skipped}`)
-    shell.finishPendingCommand()
+    selection.finishPendingCommand()
   }
 
   function gatherItemsOfColor(color: string) {
@@ -55,8 +55,8 @@ export function createSelectByColor(app: App, { isSeen }: SelectableObjects) {
     /** Every object of an item that was looked at, with whether that was locked: a block is judged once. */
     const judged = new Map<Object3D, boolean>()
     let skippedLocked = 0
-    for (const object of session.loading.renderableObjects) {
-      if (loading.isAnnotationObject(object)) continue
+    for (const object of session.opened.renderableObjects) {
+      if (opened.isAnnotationObject(object)) continue
       // What was deleted or taken apart in the session is hidden as well, but gone for good.
       const isThere = includeHidden
         ? selection.isAttachedToModel(object) && !isReplaced(object)
@@ -65,7 +65,7 @@ export function createSelectByColor(app: App, { isSeen }: SelectableObjects) {
       if (!judged.has(object)) {
         const item = selection.resolveSelectionItem(object)
         if (!item) continue
-        const locked = [item.root, ...item.members].some(loading.isEffectivelyLocked)
+        const locked = [item.root, ...item.members].some(opened.isEffectivelyLocked)
         for (const member of [object, ...item.members]) judged.set(member, locked)
         if (!locked) items.push(item)
       }
@@ -77,12 +77,12 @@ export function createSelectByColor(app: App, { isSeen }: SelectableObjects) {
   /** "#" and six digits in lower case; empty when unknown. The session's colours come first, then the file's. */
   function objectDisplayColor(object: Object3D): string {
     const { tavikObjectColorOverride, attributes, tavikBaseMaterial } = dataOf(object)
-    const layerIndex = loading.colorLayerOf(object)
+    const layerIndex = opened.colorLayerOf(object)
     const color = [
       tavikObjectColorOverride,
-      session.loading.layerSessionColors.get(layerIndex),
+      session.opened.layerSessionColors.get(layerIndex),
       colorRecordToHex(attributes?.drawColor, ''),
-      colorRecordToHex(loading.modelLayers()[layerIndex]?.color, ''),
+      colorRecordToHex(opened.modelLayers()[layerIndex]?.color, ''),
       materialColor(tavikBaseMaterial ?? (object as Mesh).material),
     ].find(isSixDigitColor)
     return color?.toLowerCase() ?? ''

@@ -56,7 +56,7 @@ test('a block is one thing, visible with any of its parts and locked with any of
     block('half locked', part({ attributes: { mode: lockedMode } }), part()),
   )
   app.selection.selectByType('block')
-  const { selectionItems, selectedMembers } = app.session.selection
+  const { selectionItems, selectedMembers } = app.session.opened
   expect(selectionItems.map(({ root }) => root.name)).toEqual(['half hidden'])
   expect(selectedMembers.size).toBe(2)
   app.selection.selectByType('polysurface')
@@ -105,12 +105,12 @@ test('what was selected by its type stays without its group, whatever is done wi
 
 test('measurements are selected as marks', () => {
   const { app, calls, toasts } = createSceneApp()
-  app.session.field.markupRecords = [
+  app.session.markList.markupRecords = [
     { id: 'm1', type: 'measurement', color: '' },
     { id: 'a1', type: 'arrow', color: '' },
     { id: 'm2', type: 'measurement', color: '' },
   ]
   app.selection.selectByType('measurement')
-  expect(calls).toContainEqual(['field.selectMarkups', ['m1', 'm2']])
+  expect(calls).toContainEqual(['markList.selectMarkups', ['m1', 'm2']])
   expect(toasts()).toEqual(['已选取 2 个测量标注，可批量改字号或删除'])
 })

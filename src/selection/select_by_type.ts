@@ -3,10 +3,10 @@ import { meetsItself } from '../base/geometry/polyline.ts'
 import { readLineWorldPoints } from '../base/model/drawn_geometry.ts'
 import { dataOf } from '../base/model/object_data.ts'
 import { kindFlags } from '../base/model/object_kinds.ts'
+import type { SelectionItem } from '../shell/records.ts'
 import type { App } from './app.ts'
 import { collectCategoryRoots } from './core/collectors.ts'
 import type { ObjectCategories } from './object_categories.ts'
-import type { SelectionItem } from './records.ts'
 import { requireModel } from './require_model.ts'
 import type { SelectableObjects } from './selectable_objects.ts'
 
@@ -27,7 +27,7 @@ const foundLabels: Readonly<Record<string, string>> = {
 
 /** Selects every object of one category, whatever the filter says. */
 export function createSelectByType(app: App, categories: ObjectCategories, { isSeen }: SelectableObjects) {
-  const { session, shell, loading, selection, measure, field } = app
+  const { session, shell, selection, opened, markList, notices } = app
 
   function selectByType(category: string) {
     if (category === 'measurement') selectMeasurements()
@@ -36,8 +36,8 @@ export function createSelectByType(app: App, categories: ObjectCategories, { isS
 
   function selectMeasurements() {
     shell.closeFloatingMenus()
-    const marks = session.field.markupRecords.filter(
-      (markup) => markup.type === 'measurement' && !measure.isMarkupOnRemovedObject(markup),
+    const marks = session.markList.markupRecords.filter(
+      (markup) => markup.type === 'measurement' && !markList.isMarkupOnRemovedObject(markup),
     )
     if (marks.length === 0) {
       shell.showToast('当前没有测量命令产生的标注')
@@ -45,19 +45,19 @@ export function createSelectByType(app: App, categories: ObjectCategories, { isS
     }
     selection.clearSelection()
     shell.setToolMode('select')
-    field.selectMarkups(marks.map(({ id }) => id))
-    field.redrawMarkupLayer()
+    markList.selectMarkups(marks.map(({ id }) => id))
+    notices.tell('marksChanged')
     shell.vibrate(18)
     shell.showToast(`已选取 ${marks.length} 个测量标注，可批量改字号或删除`)
   }
 
   function selectObjects(category: string) {
-    const { roots, skippedLocked } = shell.withPassCache(() =>
-      collectCategoryRoots(session.loading.renderableObjects, category, {
+    const { roots, skippedLocked } = opened.withPassCache(() =>
+      collectCategoryRoots(session.opened.renderableObjects, category, {
         categoryOf: categories.categoryOf,
         rootOf: categories.categoryRootOf,
         isVisible: isSeen,
-        isLocked: loading.isEffectivelyLocked,
+        isLocked: opened.isEffectivelyLocked,
         isClosedCurve,
       }),
     )
@@ -69,18 +69,18 @@ export function createSelectByType(app: App, categories: ObjectCategories, { isS
     selection.selectItems(itemsOf(roots), category)
     const skipped = skippedLocked > 0 ? `；跳过 ${skippedLocked} 个锁定项` : ''
     shell.showToast(`已选取 ${roots.length} 个${foundLabels[category] ?? '对象'}${skipped}`)
-    shell.finishPendingCommand()
+    selection.finishPendingCommand()
   }
 
   /** Of a group only the objects of the category. */
   function itemsOf(roots: readonly Object3D[]): SelectionItem[] {
-    return shell.withSelectAllCache(() =>
+    return opened.withSelectAllCache(() =>
       roots.map(selection.resolveWithoutGroup).filter((item) => item !== null),
     )
   }
 
   function isClosedCurve(root: Object3D): boolean {
-    return loading
+    return opened
       .collectDrawableObjects(root)
       .some((member) => kindFlags(member).isLine && isClosedLine(member as Line, root))
   }

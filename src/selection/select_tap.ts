@@ -4,23 +4,19 @@ import type { App } from './app.ts'
 import type { ChangeSteps } from './change_steps.ts'
 
 /** What a tap does while no other tool wants it, in the single view and in the active quad view. */
-export function createSelectTap(
-  { session, shell, navigation, selection, field }: App,
-  { dropMarkupSelection }: ChangeSteps,
-) {
+export function createSelectTap({ session, selection, shell }: App, { dropMarkupSelection }: ChangeSteps) {
   const state = session.selection
 
+  const takers: ((tap: PointerRecord) => boolean)[] = []
+
   function handleSelectTap(tap: PointerRecord, view: ViewportKey = 'single') {
-    if (!session.loading.currentModel) return
-    if (view !== 'single' && view !== session.navigation.activeQuadView) return
-    if (navigation.handleDoubleTapFraming(tap, view)) return
+    if (!session.opened.currentModel) return
+    if (view !== 'single' && view !== session.views.activeQuadView) return
+    if (selection.handleDoubleTapFraming(tap, view)) return
 
     // Selecting a mark or the section plane clears this; a second tap on it must still frame.
     const { doubleTapState } = session.shell
-    const taken =
-      field.selectMeasurementLabelAtTap(tap) ||
-      field.selectPlanarMarkupAt(tap) ||
-      selection.pickSectionPlane(tap)
+    const taken = takers.some((take) => take(tap)) || selection.pickSectionPlane(tap)
     if (taken) {
       shell.keepFirstTap(doubleTapState)
       return
@@ -28,16 +24,17 @@ export function createSelectTap(
 
     const object = selection.pickObjectAt(tap)
     if (object) {
-      shell.cancelDeferredSelectionClear()
+      shell.dropDeferredWork()
       dropMarkupSelection()
       // The tool that waits for what to zoom to ends with this tap.
       const additiveOnly = state.continuousAddSelection && session.shell.toolMode === 'select'
       selection.selectObject(object, '', null, { additiveOnly })
     } else if (!state.pickRejectionNotified && !state.continuousAddSelection) {
       if (view === 'single') dropMarkupSelection()
-      if (state.primarySelectedObject || session.display.sectionPlaneSelected) shell.clearSelectionLater()
+      if (session.opened.primarySelectedObject || session.display.sectionPlaneSelected)
+        shell.unlessTappedAgain(selection.clearSelection)
     }
   }
 
-  return { handleSelectTap }
+  return { handleSelectTap, takeTapsBefore: (take: (typeof takers)[number]) => void takers.unshift(take) }
 }

@@ -1,17 +1,16 @@
 import type { Object3D } from 'three'
-import type { FieldComponentRecord } from '../field/records.ts'
+import type { FieldComponentRecord, SelectionItem } from '../shell/records.ts'
 import type { App } from './app.ts'
-import type { SelectionItem } from './records.ts'
 
 /** What the commands may take that gather objects: whatever a tap could select if it were in front. */
-export function createSelectableObjects({ loading, display, selection }: App) {
+export function createSelectableObjects({ opened, display, selection }: App) {
   /** Also of a model that is cut: nobody means what the cut took away. */
-  const isSeen = (object: Object3D) => loading.isVisibleInModel(object) && !display.isCutAway(object)
+  const isSeen = (object: Object3D) => opened.isVisibleInModel(object) && !display.isCutAway(object)
 
   const isAllowed = (object: Object3D) => selection.evaluateSelectionFilter(object).allowed
 
   const isSelectable = (object: Object3D) =>
-    isSeen(object) && !loading.isEffectivelyLocked(object) && isAllowed(object)
+    isSeen(object) && !opened.isEffectivelyLocked(object) && isAllowed(object)
 
   /** What a tap on the object selects: of a group that the filter does not let through as a whole, the object alone. */
   function itemBelow(object: Object3D, component: FieldComponentRecord | null = null): SelectionItem | null {

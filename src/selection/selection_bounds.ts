@@ -2,18 +2,26 @@ import { Box3, type Object3D, type Sprite, Vector3 } from 'three'
 import { dataOf } from '../base/model/object_data.ts'
 import { oncePerPass } from '../base/model/once_per_pass.ts'
 import { computePreciseWorldBox, computeSelectionWorldBounds } from '../base/model/precise_bounds.ts'
+import type { SelectionItem } from '../shell/records.ts'
 import type { App } from './app.ts'
 import { modelBox } from './core/drawable_box.ts'
-import type { SelectionItem } from './records.ts'
 
 /** World boxes of what is selected. */
-export function createSelectionBounds({ session, shell, loading, display, navigation, selection }: App) {
-  const state = session.selection
+export function createSelectionBounds({
+  session,
+  shell,
+  opened,
+  display,
+  navigation,
+  views,
+  selection,
+}: App) {
+  const state = session.opened
 
   /** What an object and its texts cover in the model. Texts that keep their size on the screen cover nothing. */
   function coveredBox(object: Object3D): Box3 {
     const box = new Box3()
-    for (const drawable of loading.collectDrawableObjects(object)) {
+    for (const drawable of opened.collectDrawableObjects(object)) {
       if (!('isSprite' in drawable)) box.union(modelBox(drawable))
       else if (isWorldLabel(drawable as Sprite)) box.union(labelBox(drawable))
     }
@@ -23,13 +31,13 @@ export function createSelectionBounds({ session, shell, loading, display, naviga
   /** With air around it, for framing. Texts that keep their size on the screen count as a small box around their anchor. */
   function selectionBoundsWithLabels(object: Object3D): Box3 {
     const box = coveredBox(object)
-    const modelSize = session.navigation.modelBounds.getSize(new Vector3()).length()
+    const modelSize = session.display.modelBounds.getSize(new Vector3()).length()
     if (!box.isEmpty()) {
       return box.expandByScalar(Math.max(box.min.distanceTo(box.max) * 0.08, modelSize * 1e-7, 1e-4))
     }
-    const anchor = loading.collectDrawableObjects(object).find((drawable) => 'isSprite' in drawable) ?? object
+    const anchor = opened.collectDrawableObjects(object).find((drawable) => 'isSprite' in drawable) ?? object
     const center = anchor.getWorldPosition(new Vector3())
-    const context = selection.activeInteractionContext()
+    const context = views.activeInteractionContext()
     const distance = context ? context.camera.position.distanceTo(context.controls.target) : 0
     const half = Math.max(Math.max(modelSize, 1) * 0.004, distance * 0.003, 0.01)
     return box.setFromCenterAndSize(center, new Vector3().setScalar(2 * half))
@@ -47,7 +55,7 @@ export function createSelectionBounds({ session, shell, loading, display, naviga
   }
 
   const boundsOfPass = oncePerPass(
-    () => session.shell.renderPassCache,
+    () => session.opened.renderPassCache,
     () => state.selectionItems,
     (items) => itemsBounds(items, selectionBoundsWithLabels),
   )
@@ -62,7 +70,7 @@ export function createSelectionBounds({ session, shell, loading, display, naviga
     if (!primary) return null
     const items = selectionItemsBounds()
     if (items) return items
-    const box = loading.isAnnotationObject(primary)
+    const box = opened.isAnnotationObject(primary)
       ? selectionBoundsWithLabels(primary)
       : computePreciseWorldBox(primary)
     return box.isEmpty() ? null : box
@@ -72,7 +80,7 @@ export function createSelectionBounds({ session, shell, loading, display, naviga
     const left = new Box3()
     if (session.display.sectionCutObjects.size > 0) {
       for (const member of state.selectedMembers) {
-        const record = loading.objectRecordOf(member)
+        const record = opened.objectRecordOf(member)
         if (record) left.union(display.boxKeptBySection(member, record.box))
       }
     }
@@ -91,7 +99,7 @@ export function createSelectionBounds({ session, shell, loading, display, naviga
   }
 
   function zoomToBox(box: Box3) {
-    const { quadViewActive, activeQuadView } = session.navigation
+    const { quadViewActive, activeQuadView } = session.views
     if (!quadViewActive) {
       navigation.frameCameraToBox(box)
       return

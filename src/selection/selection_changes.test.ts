@@ -1,14 +1,16 @@
 import { BoxGeometry, Group, Mesh, MeshStandardMaterial, type Object3D } from 'three'
-import { beforeEach, describe, expect, test } from 'vitest'
+import { beforeEach, describe, expect, test, vi } from 'vitest'
 import { lockedMode } from '../../tests/support/decoded_records.ts'
 import { createFakeUi } from '../../tests/support/fake_elements.ts'
 import { createRecordingApp } from '../../tests/support/recording_app.ts'
 import type { App } from '../app.ts'
 import { createDisplay } from '../display/index.ts'
-import { createIsolation } from '../model_loading/isolation.ts'
-import { createObjectLookups } from '../model_loading/model_index/object_lookups.ts'
-import { createSessionRemoved } from '../session_edit/history/session_removed.ts'
+import { createIsolation } from '../layer_tools/isolation.ts'
+import { createMarkList } from '../mark_list/index.ts'
+import { createOpenModel } from '../open_model/index.ts'
 import { createSelection } from './index.ts'
+
+vi.stubGlobal('requestAnimationFrame', () => 0)
 
 let app: App
 let calls: ReturnType<typeof createRecordingApp>['calls']
@@ -19,22 +21,25 @@ beforeEach(() => {
   const recording = createRecordingApp()
   calls = recording.calls
   app = { ...recording.app, ui: createFakeUi() }
-  Object.assign(app.loading, createObjectLookups(app), createIsolation(app))
-  Object.assign(app.edit, createSessionRemoved(app))
+  Object.assign(app.opened, createOpenModel(app), {
+    applyObjectVisibility: () => calls.push(['opened.applyObjectVisibility']),
+  })
+  Object.assign(app.layerTools, createIsolation(app))
   Object.assign(app.display, createDisplay(app))
+  Object.assign(app.markList, createMarkList(app))
   Object.assign(app.selection, createSelection(app), { renderSelectionDetails() {} })
-  Object.assign(app.shell, {
+  Object.assign(app.display, {
     runMaterialPass: () => app.display.fastHighlightPass(),
     runVisibilityPass: () => app.display.fastVisibilityPass(),
   })
   model = new Group()
-  app.session.loading.currentModel = model
+  app.session.opened.currentModel = model
 })
 
 function add<Added extends Object3D>(object: Added, parent: Object3D = model): Added {
   parent.add(object)
   if (object instanceof Mesh) {
-    app.session.loading.renderableObjects.push(object)
+    app.session.opened.renderableObjects.push(object)
     object.userData.tavikBaseMaterial = material
     object.userData.tavikBaseRenderOrder = 0
   }
@@ -53,7 +58,7 @@ function block(): Group {
   return instance
 }
 
-const selected = () => app.session.selection.selectionItems.map(({ root }) => root)
+const selected = () => app.session.opened.selectionItems.map(({ root }) => root)
 
 describe('what a hit stands for', () => {
   test('a plain object is itself', () => {
@@ -86,12 +91,12 @@ describe('what a hit stands for', () => {
     const members = [add(panel()), add(panel())]
     const named = { names: [], labels: [], number: 'LB-7' }
     const component = { key: 'group-1', groupIds: ['1'], objects: members, ...named }
-    for (const member of members) app.session.field.fieldRecordByObject.set(member, component as never)
+    for (const member of members) app.session.opened.fieldRecordByObject.set(member, component as never)
     const item = app.selection.resolveSelectionItem(members[1]!)
     expect(item).toMatchObject({ key: 'group-1', roots: members, members, groupingKind: 'rhino-component' })
     app.selection.selectObject(members[0]!)
-    expect(app.session.selection.selectionDisplayName).toBe('LB-7')
-    app.session.edit.sessionGroupRegistry.ignoreImportedGrouping({ owner: component, key: 'group-1' })
+    expect(app.session.opened.selectionDisplayName).toBe('LB-7')
+    app.session.opened.sessionGroupRegistry.ignoreImportedGrouping({ owner: component, key: 'group-1' })
     const part = app.selection.resolveSelectionItem(members[1]!)
     expect(part).toMatchObject({ roots: [members[1]], componentRecord: null })
   })
@@ -118,7 +123,7 @@ test('selecting another object recolours those two and no third one', () => {
   expect([first.material, first.renderOrder]).toEqual([material, 0])
   expect(second.renderOrder).toBe(20)
   expect(third.renderOrder).toBe(99)
-  expect(calls.map(([name]) => name)).not.toContain('loading.applyObjectVisibility')
+  expect(calls.map(([name]) => name)).not.toContain('opened.applyObjectVisibility')
 
   app.selection.clearSelection()
   expect([selected(), second.material]).toEqual([[], material])
@@ -128,7 +133,7 @@ test('a selection change of an annotation, or in a cut model, covers the whole m
   const mesh = add(panel())
   app.session.display.sectionPlaneState.enabled = true
   app.selection.selectObject(mesh)
-  expect(calls.map(([name]) => name)).toContain('loading.applyObjectVisibility')
+  expect(calls.map(([name]) => name)).toContain('opened.applyObjectVisibility')
 })
 
 test('locked and foreign objects leave the selection alone', () => {
@@ -160,9 +165,9 @@ test('clearing ends ghosting and keeps what is isolated', () => {
     ['hide', 'hide'],
   ] as const) {
     selection.selectObject(mesh)
-    session.loading.isolationMode = mode
+    session.opened.isolationMode = mode
     selection.clearSelection()
-    expect(session.loading.isolationMode).toBe(after)
+    expect(session.opened.isolationMode).toBe(after)
   }
 })
 
@@ -172,7 +177,7 @@ test('stored items come back only when they still stand for the same objects', (
   const items = [selection.resolveSelectionItem(first)!, selection.resolveSelectionItem(second)!]
   expect(selection.restorableSelectionItems(items, [second, first])).toHaveLength(2)
   expect(selection.restorableSelectionItems(items, [first])).toEqual([])
-  app.edit.markSessionRemoved([second])
+  app.opened.markSessionRemoved([second])
   expect(selection.restorableSelectionItems(items, [first])).toEqual([])
 })
 
@@ -196,14 +201,14 @@ test('“previous” brings back what a tap could select, and no block whose par
   app.selection.selectItems(previous)
   app.selection.clearSelection()
   hidden!.children[0]!.visible = false
-  app.session.loading.objectLockOverrides.set(locked!.children[0]!, true)
+  app.session.opened.objectLockOverrides.set(locked!.children[0]!, true)
   expect(app.selection.selectPrevious()).toBe(true)
   expect(selected()).toEqual([seen])
 })
 
 test('the tap beside the model that was to clear the selection leaves alone what is selected right after it', () => {
   let clearsSoon = true
-  app.shell.cancelDeferredSelectionClear = () => {
+  app.shell.dropDeferredWork = () => {
     clearsSoon = false
   }
   app.selection.selectItems([app.selection.resolveSelectionItem(add(panel()))])

@@ -1,80 +1,27 @@
 import type { Object3D } from 'three'
-import { cameraPose } from '../base/view/camera_math.ts'
-import type { FieldComponentRecord } from '../field/records.ts'
 import { setShown } from '../page/elements/element_state.ts'
+import type { FieldComponentRecord, SelectionItem } from '../shell/records.ts'
 import type { App } from './app.ts'
 import type { ChangeSteps } from './change_steps.ts'
 import { selectionFilterLabels } from './core/categories.ts'
-import type { SelectionItem, SelectionTransition } from './records.ts'
 import type { SelectableObjects } from './selectable_objects.ts'
 
 /** The selection and its three entry points. Every change runs inside a transition, which keeps the passes small. */
 export function createSelectionChanges(
-  { ui, session, shell, loading, display, navigation, selection, edit }: App,
+  { ui, session, shell, selection, display, opened, navigation, notices }: App,
   { itemBelow }: SelectableObjects,
   steps: ChangeSteps,
 ) {
   const state = session.selection
-  /** Members among which there is no annotation: each change asks about the former and the new ones, and asks twice. */
-  const plainMembers = new WeakSet<Iterable<Object3D>>()
-
-  function runSelectionTransition<T>(change: () => T): T {
-    const outer = state.selectionTransition
-    const camera = session.navigation.activeCamera
-    state.selectionTransition = {
-      model: session.loading.currentModel,
-      mode: session.loading.isolationMode,
-      previous: presentMembers(),
-      camera,
-      pose: cameraPose(camera),
-    }
-    try {
-      return change()
-    } finally {
-      state.selectionTransition = outer
-    }
-  }
-
-  /** Undo may have taken some of them out of the scene: how they look is nothing to anybody. */
-  function presentMembers(): Object3D[] {
-    const { currentModel } = session.loading
-    const present = [...state.selectedMembers].filter((member) =>
-      loading.isDescendantOf(member, currentModel),
-    )
-    if (plainMembers.has(state.selectedMembers)) plainMembers.add(present)
-    return present
-  }
-
-  function canRefreshChangedMembersOnly(transition: SelectionTransition | null): boolean {
-    return (
-      transition !== null &&
-      transition.model === session.loading.currentModel &&
-      transition.mode === 'normal' &&
-      session.loading.isolationMode === 'normal' &&
-      !session.navigation.quadViewActive &&
-      !session.display.sectionPlaneSelected &&
-      !display.isModelCut() &&
-      !hasAnnotation(transition.previous) &&
-      !hasAnnotation(state.selectedMembers)
-    )
-  }
-
-  function hasAnnotation(objects: Iterable<Object3D>): boolean {
-    if (session.loading.logicalAnnotations.length === 0 || plainMembers.has(objects)) return false
-    for (const object of objects) if (loading.isAnnotationObject(object)) return true
-    plainMembers.add(objects)
-    return false
-  }
-
   function selectObject(
     object: Object3D,
     displayName = '',
     componentRecord: FieldComponentRecord | null = null,
     { additiveOnly = false }: { additiveOnly?: boolean } = {},
   ) {
-    edit.clearDirectionArrows()
-    if (!loading.isDescendantOf(object, session.loading.currentModel)) return
-    if (loading.isEffectivelyLocked(object)) {
+    notices.tell('selectionChanges')
+    if (!opened.isDescendantOf(object, session.opened.currentModel)) return
+    if (opened.isEffectivelyLocked(object)) {
       shell.showToast('该对象或所在图层已锁定，请先解锁')
       return
     }
@@ -84,7 +31,7 @@ export function createSelectionChanges(
     if (waitsForSeveral) selection.toggleInSelection(object, componentRecord)
     else if (additiveOnly) selection.addItemContinuously(item)
     else replaceWith(item, displayName)
-    shell.finishPendingCommand()
+    selection.finishPendingCommand()
   }
 
   function isRefusedByFilter(item: SelectionItem): boolean {
@@ -104,7 +51,7 @@ export function createSelectionChanges(
     steps.rememberPreviousSelection([item])
     display.setSectionPlaneSelected(false)
     writeSelection([item], '', displayName)
-    shell.runClipRangePass()
+    navigation.updateCameraClipRange()
     steps.refreshAfterChange()
     if (session.shell.toolMode === 'zoom-selected') {
       selection.zoomToSelection()
@@ -117,7 +64,7 @@ export function createSelectionChanges(
     kind = 'mixed',
     { focus = false, preserveView = false }: { focus?: boolean; preserveView?: boolean } = {},
   ) {
-    edit.clearDirectionArrows()
+    notices.tell('selectionChanges')
     const items = candidates.filter((item) => item !== null)
     steps.rememberPreviousSelection(items)
     if (items.length === 0) {
@@ -125,20 +72,20 @@ export function createSelectionChanges(
       return
     }
     // The clear that an empty tap left pending would wipe this selection.
-    shell.cancelDeferredSelectionClear()
+    shell.dropDeferredWork()
     steps.dropMarkupSelection()
     display.setSectionPlaneSelected(false)
-    const { selectedMembers, primarySelectedObject } = state
+    const { selectedMembers, primarySelectedObject } = session.opened
     writeSelection(items, kind, '')
     // Edits and undo mostly select again what is selected: nothing looks different then.
     const looksAsBefore =
-      primarySelectedObject === state.primarySelectedObject &&
-      selectedMembers.size === state.selectedMembers.size &&
-      [...selectedMembers].every((member) => state.selectedMembers.has(member))
+      primarySelectedObject === session.opened.primarySelectedObject &&
+      selectedMembers.size === session.opened.selectedMembers.size &&
+      [...selectedMembers].every((member) => session.opened.selectedMembers.has(member))
     if (preserveView)
-      navigation.setWorkingBounds(selection.selectionItemsBounds() ?? selection.primarySelectionBounds())
+      display.setWorkingBounds(selection.selectionItemsBounds() ?? selection.primarySelectionBounds())
     if (focus) selection.zoomToSelection()
-    else shell.runClipRangePass()
+    else navigation.updateCameraClipRange()
     if (looksAsBefore) steps.refreshDetails()
     else steps.refreshAfterChange()
   }
@@ -148,58 +95,58 @@ export function createSelectionChanges(
     const single = items.length === 1 ? first! : null
     const isGroup = Boolean(single?.sessionGroup ?? single?.surfaceLogicalGroup)
     const keepsRoots = !single || isGroup || kind === 'text' || kind === 'textdot'
-    state.selectionItems = items
-    state.primarySelectedObject = first!.root
-    state.selectedComponentRecord = single?.componentRecord ?? null
-    state.selectedMembers = new Set()
-    for (const { members } of items) for (const member of members) state.selectedMembers.add(member)
-    state.selectionRoots = keepsRoots ? items.flatMap((item) => item.roots) : []
-    state.selectionKind = !keepsRoots ? '' : isGroup ? groupKind(single!) : kind
-    state.selectionDisplayName = displayName || (single ? ownNameOf(single) : '')
+    session.opened.selectionItems = items
+    session.opened.primarySelectedObject = first!.root
+    session.opened.selectedComponentRecord = single?.componentRecord ?? null
+    session.opened.selectedMembers = new Set()
+    for (const { members } of items) for (const member of members) session.opened.selectedMembers.add(member)
+    session.opened.selectionRoots = keepsRoots ? items.flatMap((item) => item.roots) : []
+    session.opened.selectionKind = !keepsRoots ? '' : isGroup ? groupKind(single!) : kind
+    session.opened.selectionDisplayName = displayName || (single ? ownNameOf(single) : '')
   }
 
   function groupKind({ surfaceLogicalGroup, sessionGroup }: SelectionItem): string {
-    const joined = surfaceLogicalGroup || session.edit.sessionJoinKinds.has(sessionGroup?.id ?? '')
+    const joined = surfaceLogicalGroup || session.opened.sessionJoinKinds.has(sessionGroup?.id ?? '')
     return joined ? 'session-join' : 'session-group'
   }
 
   function ownNameOf({ annotation, root, componentRecord }: SelectionItem): string {
-    return annotation ? loading.findAnnotationText(root) : (componentRecord?.number ?? '')
+    return annotation ? opened.findAnnotationText(root) : (componentRecord?.number ?? '')
   }
 
   function nameSelection(): string {
-    const { selectionItems: items, primarySelectedObject: primary } = state
+    const { selectionItems: items, primarySelectedObject: primary } = session.opened
     const last = items.at(-1)
-    if (!last || items.length === 1) return primary ? loading.objectDisplayName(primary) : ''
-    return `${ownNameOf(last) || loading.objectDisplayName(last.root)} 等 ${items.length} 个`
+    if (!last || items.length === 1) return primary ? opened.objectDisplayName(primary) : ''
+    return `${ownNameOf(last) || opened.objectDisplayName(last.root)} 等 ${items.length} 个`
   }
 
   /** A single annotation is named by its text; a component is described by its layers. */
   function refreshSelectedNames() {
-    const primary = state.primarySelectedObject
-    if (state.selectionItems.length === 1 && primary && loading.isAnnotationObject(primary))
-      state.selectionDisplayName = loading.findAnnotationText(primary)
-    state.selectionItems = state.selectionItems.map((item) => ({
+    const primary = session.opened.primarySelectedObject
+    if (session.opened.selectionItems.length === 1 && primary && opened.isAnnotationObject(primary))
+      session.opened.selectionDisplayName = opened.findAnnotationText(primary)
+    session.opened.selectionItems = session.opened.selectionItems.map((item) => ({
       ...item,
       componentRecord: withLayerNames(item.componentRecord),
     }))
-    state.selectedComponentRecord = withLayerNames(state.selectedComponentRecord)
+    session.opened.selectedComponentRecord = withLayerNames(session.opened.selectedComponentRecord)
   }
 
   /** In a large model the index of components stands only some time after an edit. */
   function refreshSelectedComponent() {
-    const [item, ...others] = state.selectionItems
-    if (!item || state.selectedComponentRecord || others.length > 0) return
+    const [item, ...others] = session.opened.selectionItems
+    if (!item || session.opened.selectedComponentRecord || others.length > 0) return
     const described = selection.resolveSelectionItem(item.hitObject)
     if (!described?.componentRecord || described.key !== item.key) return
-    state.selectedComponentRecord = described.componentRecord
-    state.selectionDisplayName ||= ownNameOf(described)
+    session.opened.selectedComponentRecord = described.componentRecord
+    session.opened.selectionDisplayName ||= ownNameOf(described)
     selection.renderSelectionDetails()
   }
 
   function withLayerNames(component: FieldComponentRecord | null): FieldComponentRecord | null {
     if (!component) return null
-    const layerPaths = [...new Set(component.layerIndices.map(loading.layerDisplayName))]
+    const layerPaths = [...new Set(component.layerIndices.map(opened.layerDisplayName))]
     return { ...component, layerPaths, layerPath: layerPaths[0] ?? '' }
   }
 
@@ -211,32 +158,30 @@ export function createSelectionChanges(
     rememberPrevious?: boolean
   } = {}) {
     if (rememberPrevious) steps.rememberPreviousSelection()
-    edit.clearDirectionArrows()
-    shell.cancelDeferredSelectionClear()
+    notices.tell('selectionChanges')
+    shell.dropDeferredWork()
     shell.endDoubleTap()
     emptyFields()
     steps.endMovingTool()
     if (!preserveSectionPlane) display.setSectionPlaneSelected(false)
-    loading.endGhosting()
-    shell.runMaterialPass()
-    shell.runVisibilityPass()
-    if (session.loading.isolationMode !== 'hide') navigation.setWorkingBounds(session.navigation.modelBounds)
-    shell.runClipRangePass()
+    opened.endGhosting()
+    display.runMaterialPass()
+    display.runVisibilityPass()
+    if (session.opened.isolationMode !== 'hide') display.setWorkingBounds(session.display.modelBounds)
+    navigation.updateCameraClipRange()
     setShown(ui.objectInfo, false)
     ui.objectInfo.classList.remove('is-multi')
-    selection.renderSelectionDetails()
-    edit.attachTransformGizmo()
-    shell.showCommandPrompt()
+    steps.refreshDetails()
   }
 
   function emptyFields() {
-    state.selectionItems = []
-    state.primarySelectedObject = null
-    state.selectedMembers = new Set()
-    state.selectionRoots = []
-    state.selectionKind = ''
-    state.selectionDisplayName = ''
-    state.selectedComponentRecord = null
+    session.opened.selectionItems = []
+    session.opened.primarySelectedObject = null
+    session.opened.selectedMembers = new Set()
+    session.opened.selectionRoots = []
+    session.opened.selectionKind = ''
+    session.opened.selectionDisplayName = ''
+    session.opened.selectedComponentRecord = null
   }
 
   /** For a model change, without passes or messages. */
@@ -245,21 +190,20 @@ export function createSelectionChanges(
     state.previousSelection = null
     state.continuousAddSelection = false
     state.pickRejectionNotified = false
-    shell.cancelDeferredSelectionClear()
+    shell.dropDeferredWork()
   }
 
   return {
-    canRefreshChangedMembersOnly,
     selectObject: (...given: Parameters<typeof selectObject>) =>
-      runSelectionTransition(() => selectObject(...given)),
+      display.runSelectionTransition(() => selectObject(...given)),
     selectItems: (...given: Parameters<typeof selectItems>) =>
-      runSelectionTransition(() => shell.withPassCache(() => selectItems(...given))),
+      display.runSelectionTransition(() => opened.withPassCache(() => selectItems(...given))),
     clearSelection: (...given: Parameters<typeof clearSelection>) =>
-      runSelectionTransition(() => clearSelection(...given)),
+      display.runSelectionTransition(() => clearSelection(...given)),
     nameSelection,
     refreshSelectedNames,
     refreshSelectedComponent,
     resetSelection,
-    currentSelectionItems: () => [...state.selectionItems],
+    currentSelectionItems: () => [...session.opened.selectionItems],
   }
 }

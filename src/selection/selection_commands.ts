@@ -1,13 +1,12 @@
 import type { Object3D } from 'three'
-import type { FieldComponentRecord } from '../field/records.ts'
 import { setPressed } from '../page/elements/element_state.ts'
+import type { FieldComponentRecord, SelectionItem } from '../shell/records.ts'
 import type { App } from './app.ts'
-import type { SelectionItem } from './records.ts'
 import type { SelectableObjects } from './selectable_objects.ts'
 
 /** Commands that change the selection as a whole or one object at a time. */
 export function createSelectionCommands(
-  { ui, session, shell, loading, selection }: App,
+  { ui, session, shell, opened, selection }: App,
   { itemBelow }: SelectableObjects,
 ) {
   const state = session.selection
@@ -43,7 +42,7 @@ export function createSelectionCommands(
 
   function addItemContinuously(item: SelectionItem) {
     if (isSelected(item)) {
-      const own = state.selectionItems.find(({ key }) => key === item.key)
+      const own = session.opened.selectionItems.find(({ key }) => key === item.key)
       // What is noted next is about the one that was tapped last.
       if (own) selection.selectItems([...selectedBeside(own), own], 'continuous-add')
       shell.showToast(`该物件已在选择中，当前 ${selection.selectedObjectCount()} 项`)
@@ -68,7 +67,7 @@ export function createSelectionCommands(
 
   /** Of a group only some objects may be selected: what counts is the one under the finger. */
   const isSelected = ({ hitObject }: SelectionItem) =>
-    loading.collectDrawableObjects(hitObject).some((object) => state.selectedMembers.has(object))
+    opened.collectDrawableObjects(hitObject).some((object) => session.opened.selectedMembers.has(object))
 
   /** Without the objects of the item, in whatever way they were selected. */
   function selectedBeside({ members }: SelectionItem): SelectionItem[] {

@@ -1,29 +1,31 @@
 import { type Object3D, Vector3 } from 'three'
-import { formatMeasurementNumber, formatSquareMeters } from '../base/geometry/formats.ts'
+import { formatMeasurementNumber } from '../base/geometry/formats.ts'
 import { dataOf } from '../base/model/object_data.ts'
 import { setShown } from '../page/elements/element_state.ts'
+import type { SelectionItem } from '../shell/records.ts'
 import type { App } from './app.ts'
 import { componentTags } from './core/component_tags.ts'
+import { joinFamilyWord } from './core/join_words.ts'
 import { type SelectionSummary, summarizeSelection, typeCountText } from './core/summary.ts'
-import type { SelectionItem } from './records.ts'
 import type { SelectionBounds } from './selection_bounds.ts'
 
 const shownUserStrings = 8
 
 /** The card over the view and the list in the field panel. All texts come from the file and go in as text. */
 export function createSelectionDetails(
-  { ui, session, loading, selection, measure, edit }: App,
+  { ui, session, opened, selection, notices }: App,
   { selectionExtent }: SelectionBounds,
 ) {
-  const state = session.selection
+  const state = session.opened
   /** Messages and dialogs name the same count as the card, right after it was written. */
   const shownSummaries = new WeakMap<readonly SelectionItem[], SelectionSummary>()
+
+  const describers: ((objects: readonly Object3D[]) => string[])[] = []
 
   function renderSelectionDetails() {
     const primary = state.primarySelectedObject
     ui.viewport.classList.toggle('has-selection', primary !== null)
     const { selectionLocked } = selection.updateSelectionToolButtons()
-    measure.updateBatchMeasurementSizeTool()
     if (primary) {
       const summary = countAnew()
       const several = summary.objectCount > 1 || summary.groupCount > 0
@@ -33,14 +35,13 @@ export function createSelectionDetails(
     } else {
       ui.selectedDetails.textContent = '请点击模型，或输入板号定位'
     }
-    edit.refreshTextEditPanel()
-    measure.refreshEdgeAnalysis()
+    notices.tell('selectionDescribed')
   }
 
   function countAnew(): SelectionSummary {
-    const summary = summarizeSelection(state.selectionItems, session.loading.currentModel, {
-      typeOf: loading.objectTypeOf,
-      brepFaceCountOf: loading.findBrepFaceCount,
+    const summary = summarizeSelection(state.selectionItems, session.opened.currentModel, {
+      typeOf: opened.objectTypeOf,
+      brepFaceCountOf: opened.findBrepFaceCount,
     })
     shownSummaries.set(state.selectionItems, summary)
     return summary
@@ -60,7 +61,7 @@ export function createSelectionDetails(
   function fillCard(primary: Object3D, summary: SelectionSummary, several: boolean) {
     const kind = state.selectionKind
     const showsCount = several || summary.selectionCount > 1 || kind !== ''
-    ui.objectInfoTitle.textContent = showsCount ? countTitle(summary) : loading.objectDisplayName(primary)
+    ui.objectInfoTitle.textContent = showsCount ? countTitle(summary) : opened.objectDisplayName(primary)
     const kinds = typeCountText(summary) || '暂未识别物件类型'
     // What is noted now is about the one that was tapped last.
     const meant = state.selectionItems.length > 1 ? `${selection.nameSelection()} · ` : ''
@@ -77,8 +78,8 @@ export function createSelectionDetails(
     return [
       `图层：${layer}`,
       ...(floors.length > 0 ? [`楼层：${floors.join('、')}`] : []),
-      `原始：${loading.objectTypeLabel(primary)}`,
-      loading.describeRenderKind(primary),
+      `原始：${opened.objectTypeLabel(primary)}`,
+      opened.describeRenderKind(primary),
     ].join(' · ')
   }
 
@@ -93,13 +94,13 @@ export function createSelectionDetails(
     const [item] = state.selectionItems
     const joinKind = item?.surfaceLogicalGroup
       ? 'surface'
-      : session.edit.sessionJoinKinds.get(item?.sessionGroup?.id ?? '')
-    return edit.joinFamilyWord(joinKind ?? '')
+      : session.opened.sessionJoinKinds.get(item?.sessionGroup?.id ?? '')
+    return joinFamilyWord(joinKind ?? '')
   }
 
   function layerText(primary: Object3D): string {
     const paths = state.selectedComponentRecord?.layerPaths ?? []
-    return paths.length > 0 ? paths.join(' / ') : loading.objectLayerPath(primary)
+    return paths.length > 0 ? paths.join(' / ') : opened.objectLayerPath(primary)
   }
 
   function lockLine(locked: boolean): string {
@@ -119,9 +120,9 @@ export function createSelectionDetails(
 
   function singleLines(primary: Object3D, locked: boolean): string[] {
     return [
-      loading.objectDisplayName(primary),
+      opened.objectDisplayName(primary),
       `图层：${layerText(primary)}`,
-      `原始类型：${loading.objectTypeLabel(primary)}`,
+      `原始类型：${opened.objectTypeLabel(primary)}`,
       lockLine(locked),
       ...blockLines(primary),
     ]
@@ -145,7 +146,7 @@ export function createSelectionDetails(
   function sizeLines(primary: Object3D): string[] {
     if (!ui.fieldPanel.classList.contains('open')) return []
     if (isOnlyScreenText(primary)) return ['显示方式：屏幕清晰文字（选中后增强显示）']
-    const unit = measure.millimetersPerModelUnit()
+    const unit = opened.millimetersPerModelUnit()
     const lines: string[] = []
     const box = selectionExtent()
     if (box) {
@@ -153,16 +154,7 @@ export function createSelectionDetails(
       const text = sides.toArray().map(formatMeasurementNumber).join(' × ')
       lines.push(`包围尺寸 X×Y×Z：${text}${unit ? ' mm' : '（文件未定义可换算单位）'}`)
     }
-    const { name, area, sampled } = measure.objectsAreaSummary(measuredRoots(primary))
-    if (area > 0) {
-      const about = sampled ? '约 ' : ''
-      lines.push(
-        unit
-          ? `显示网格估算${name}：${about}${formatSquareMeters((area * unit * unit) / 1e6)}`
-          : `显示网格估算${name}：${about}${formatMeasurementNumber(area)}（模型单位²，无法可靠换算）`,
-      )
-    }
-    return lines
+    return [...lines, ...describers.flatMap((describe) => describe(measuredRoots(primary)))]
   }
 
   /** A group of the file is one item without roots of its own; its component knows the objects. */
@@ -173,14 +165,19 @@ export function createSelectionDetails(
 
   function isOnlyScreenText(object: Object3D): boolean {
     return (
-      loading.isAnnotationObject(object) &&
-      loading
+      opened.isAnnotationObject(object) &&
+      opened
         .collectDrawableObjects(object)
         .every((part) => 'isSprite' in part && dataOf(part).tavikLabelMode !== 'world')
     )
   }
 
-  return { renderSelectionDetails, selectedObjectCount, selectedKinds }
+  return {
+    describeWith: (describe: (typeof describers)[number]) => void describers.push(describe),
+    renderSelectionDetails,
+    selectedObjectCount,
+    selectedKinds,
+  }
 }
 
 function asElement(text: string, index: number): HTMLElement {

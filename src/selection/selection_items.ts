@@ -1,21 +1,20 @@
 import type { Mesh, Object3D } from 'three'
 import { dataOf, geometryDataOf } from '../base/model/object_data.ts'
-import type { FieldComponentRecord } from '../field/records.ts'
-import type { GroupingResolution, ImportedGrouping } from '../session_edit/records.ts'
+import type { GroupingResolution, ImportedGrouping } from '../open_model/records.ts'
+import type { FieldComponentRecord, GroupingKind, SelectionItem } from '../shell/records.ts'
 import type { App } from './app.ts'
 import { createSelectionItem } from './core/selection_item.ts'
-import type { GroupingKind, SelectionItem } from './records.ts'
 
 /** Climbs from the object that was hit to the thing that the user means. */
-export function createSelectionItems({ session, loading, edit }: App) {
+export function createSelectionItems({ session, opened }: App) {
   function resolveSelectionItem(
     hit: Object3D | null | undefined,
     componentRecord: FieldComponentRecord | null = null,
   ): SelectionItem | null {
     if (!hit) return null
-    const record = componentRecord ?? session.field.fieldRecordByObject.get(hit) ?? null
+    const record = componentRecord ?? session.opened.fieldRecordByObject.get(hit) ?? null
     // The user may have put copies, joined surfaces and parts into a group as well.
-    if (session.edit.sessionGroupRegistry.temporaryGroupFor(hit)) return groupedItem(hit, record)
+    if (session.opened.sessionGroupRegistry.temporaryGroupFor(hit)) return groupedItem(hit, record)
     return surfaceGroupItem(hit) ?? explodedPartItem(hit) ?? groupedItem(hit, record)
   }
 
@@ -24,7 +23,7 @@ export function createSelectionItems({ session, loading, edit }: App) {
     const whole = resolveSelectionItem(hit)
     if (!whole || whole.roots.length === 1) return whole
     const root = nearest(hit, (node) => whole.roots.includes(node)) ?? hit
-    return item(hit, { root, members: loading.collectDrawableObjects(root), groupingKind: 'group-member' })
+    return item(hit, { root, members: opened.collectDrawableObjects(root), groupingKind: 'group-member' })
   }
 
   /** A stored item as it is now, found through one of its objects: it may have been grouped or taken apart since. */
@@ -35,17 +34,17 @@ export function createSelectionItems({ session, loading, edit }: App) {
     if (groupingKind === 'group-member') return resolveWithoutGroup(root)
     // After an edit there may be no index yet. The former record still knows the group, but other layers than the object has.
     const isOfGroup = componentRecord !== null && componentRecord.groupIds.length > 0
-    const current = session.field.fieldRecordByObject.get(object) ?? (isOfGroup ? componentRecord : null)
+    const current = session.opened.fieldRecordByObject.get(object) ?? (isOfGroup ? componentRecord : null)
     return resolveSelectionItem(object, current)
   }
 
   function item(hit: Object3D, parts: Partial<SelectionItem> & Pick<SelectionItem, 'root'>): SelectionItem {
-    const { annotation = loading.isAnnotationObject(parts.root) } = parts
+    const { annotation = opened.isAnnotationObject(parts.root) } = parts
     return createSelectionItem(hit, annotation, parts)
   }
 
   function surfaceGroupItem(hit: Object3D): SelectionItem | null {
-    const { surfaceExplosions } = session.edit
+    const { surfaceExplosions } = session.opened
     if (!surfaceExplosions) return null
     const root = nearest(hit, (node) => surfaceExplosions.logicalGroupFrom(node) !== null)
     const group = root && surfaceExplosions.logicalGroupFrom(root)
@@ -74,8 +73,8 @@ export function createSelectionItems({ session, loading, edit }: App) {
     componentRecord: FieldComponentRecord | null,
     make: () => SelectionItem | null,
   ): SelectionItem | null {
-    const cache = session.shell.selectAllCache
-    if (!whole || cache?.model !== session.loading.currentModel) return make()
+    const cache = session.opened.selectAllCache
+    if (!whole || cache?.model !== session.opened.currentModel) return make()
     const known = cache?.items.get(whole) as SelectionItem | undefined
     if (known) return { ...known, componentRecord, hitObject: hit }
     const made = make()
@@ -99,8 +98,8 @@ export function createSelectionItems({ session, loading, edit }: App) {
   }
 
   function groupedItem(hit: Object3D, componentRecord: FieldComponentRecord | null): SelectionItem | null {
-    const group = session.edit.sessionGroupRegistry.temporaryGroupFor(hit)
-    const whole = group?.roots[0] ?? loading.componentBlockOf(hit)
+    const group = session.opened.sessionGroupRegistry.temporaryGroupFor(hit)
+    const whole = group?.roots[0] ?? opened.componentBlockOf(hit)
     return itemOfWhole(whole, hit, componentRecord, () => resolvedItem(hit, componentRecord))
   }
 
@@ -127,12 +126,11 @@ export function createSelectionItems({ session, loading, edit }: App) {
 
   /** A group of the session, else the first grouping of the file that was not dissolved, else the object itself. */
   function resolveGrouping(hit: Object3D, imported: ImportedGrouping | null): GroupingResolution {
-    return session.edit.sessionGroupRegistry.resolveSelection(hit, {
+    return session.opened.sessionGroupRegistry.resolveSelection(hit, {
       importedGroupingOf: () => imported,
-      leafRootOf: (object) =>
-        loading.isAnnotationObject(object) ? loading.annotationOwnerOf(object) : object,
+      leafRootOf: (object) => (opened.isAnnotationObject(object) ? opened.annotationOwnerOf(object) : object),
       keyOf: (object) => object.uuid,
-      stopAt: session.loading.currentModel,
+      stopAt: session.opened.currentModel,
     })
   }
 
@@ -140,13 +138,13 @@ export function createSelectionItems({ session, loading, edit }: App) {
     hit: Object3D,
     componentRecord: FieldComponentRecord | null,
   ): ImportedGrouping | null {
-    const block = loading.componentBlockOf(hit)
+    const block = opened.componentBlockOf(hit)
     if (block) return { owner: block, key: block.uuid, kind: 'rhino-instance', roots: [block] }
     const isFileGroup =
       componentRecord !== null &&
       componentRecord.groupIds.length > 0 &&
       new Set(componentRecord.objects).size > 1 &&
-      !loading.isAnnotationObject(hit)
+      !opened.isAnnotationObject(hit)
     if (!isFileGroup) return null
     const { key, objects: roots } = componentRecord
     return { owner: componentRecord, key, kind: 'rhino-component', roots }
@@ -155,12 +153,12 @@ export function createSelectionItems({ session, loading, edit }: App) {
   function drawablesOf(roots: readonly Object3D[]): readonly Object3D[] {
     // Nearly all of thousands of panels.
     if (roots.length === 1 && roots[0]!.children.length === 0) return roots
-    if (roots.length === 1) return loading.collectDrawableObjects(roots[0])
-    return [...new Set(roots.flatMap((root) => loading.collectDrawableObjects(root)))]
+    if (roots.length === 1) return opened.collectDrawableObjects(roots[0])
+    return [...new Set(roots.flatMap((root) => opened.collectDrawableObjects(root)))]
   }
 
   function nearest(hit: Object3D, test: (node: Object3D) => boolean): Object3D | null {
-    const model = session.loading.currentModel
+    const model = session.opened.currentModel
     for (let node: Object3D | null = hit; node && node !== model; node = node.parent) {
       if (test(node)) return node
     }
@@ -168,9 +166,9 @@ export function createSelectionItems({ session, loading, edit }: App) {
   }
 
   function isAttachedToModel(object: Object3D | null | undefined): boolean {
-    const model = session.loading.currentModel
+    const model = session.opened.currentModel
     return (
-      Boolean(object && model) && loading.isDescendantOf(object, model) && !edit.isSessionRemoved(object!)
+      Boolean(object && model) && opened.isDescendantOf(object, model) && !opened.isSessionRemoved(object!)
     )
   }
 
@@ -194,10 +192,10 @@ export function createSelectionItems({ session, loading, edit }: App) {
     }
     const roots = [...items.values()].flatMap((entry) => entry.roots)
     const movable = new Set(
-      session.edit.sessionGroupRegistry.outermostMutableRoots(roots, {
-        stopAt: session.loading.currentModel,
+      session.opened.sessionGroupRegistry.outermostMutableRoots(roots, {
+        stopAt: session.opened.currentModel,
         canTransform: (object) =>
-          object !== session.loading.currentModel && object !== session.edit.gizmoPivot,
+          object !== session.opened.currentModel && object !== session.display.gizmoPivot,
       }),
     )
     const wanted = new Set(objects.filter(isAttachedToModel))

@@ -3,20 +3,20 @@ import { setPressed } from '../page/elements/element_state.ts'
 import type { App } from './app.ts'
 
 /** Which selection tools can be used right now, and what the lock tools would do. */
-export function createSelectionToolButtons({ ui, session, shell, loading }: App) {
+export function createSelectionToolButtons({ ui, session, shell, opened }: App) {
   const state = session.selection
   let shownLockIcon = ''
 
   function updateSelectionToolButtons(): { selectedMembers: Object3D[]; selectionLocked: boolean } {
-    const selectedMembers = [...state.selectedMembers]
+    const selectedMembers = [...session.opened.selectedMembers]
     const nothingSelected = selectedMembers.length === 0
-    const selectionLocked = !nothingSelected && selectedMembers.every(loading.isEffectivelyLocked)
-    const { currentModel, isolationMode, hiddenObjects } = session.loading
+    const selectionLocked = !nothingSelected && selectedMembers.every(opened.isEffectivelyLocked)
+    const { currentModel, isolationMode, hiddenObjects } = session.opened
 
     ui.toggleSelectedLock.disabled = nothingSelected
     ui.toggleSelectedLock.textContent = selectionLocked ? '解锁当前构件' : '锁定当前构件'
     ui.toggleSelectedLock.setAttribute('aria-pressed', String(selectionLocked))
-    ui.unlockAllObjects.disabled = ![...session.loading.objectLockOverrides.values()].includes(true)
+    ui.unlockAllObjects.disabled = ![...session.opened.objectLockOverrides.values()].includes(true)
     ui.unlockAllObjects.textContent = '解除全部手动锁定'
     ui.unlockAllObjects.setAttribute(
       'aria-label',
@@ -26,14 +26,14 @@ export function createSelectionToolButtons({ ui, session, shell, loading }: App)
 
     ui.hideSelectionTool.disabled = nothingSelected
     ui.isolateSelectionTool.disabled = nothingSelected
-    const hiddenByFile = session.loading.modelHasHiddenObjects && !session.loading.showAllOverride
+    const hiddenByFile = session.opened.modelHasHiddenObjects && !session.opened.showAllOverride
     ui.showHiddenObjectsTool.disabled = hiddenObjects.size === 0 && isolationMode !== 'hide' && !hiddenByFile
     const previous = state.previousSelection
     ui.selectPreviousObjectsTool.disabled =
       !currentModel || previous?.owner !== currentModel || previous.items.length === 0
     ui.selectAllObjectsTool.disabled = !currentModel
     ui.invertObjectSelectionTool.disabled = !currentModel
-    const isolated = loading.isHideIsolationActive()
+    const isolated = opened.isHideIsolationActive()
     ui.cancelIsolationTool.disabled = !isolated
     ui.cancelIsolationTool.setAttribute('aria-pressed', String(isolated))
     return { selectedMembers, selectionLocked }
@@ -43,7 +43,7 @@ export function createSelectionToolButtons({ ui, session, shell, loading }: App)
     const unlocking = session.shell.toolMode === 'unlock-object'
     const pressed = selectionLocked || unlocking
     const button = ui.toggleSelectionLockTool
-    button.disabled = !session.loading.currentModel
+    button.disabled = !session.opened.currentModel
     setPressed(button, pressed)
     const label = nothingSelected ? (unlocking ? '取消解锁' : '解锁物件') : selectionLocked ? '解锁' : '锁定'
     ui.toggleSelectionLockToolLabel.textContent = label

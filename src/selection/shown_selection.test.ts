@@ -11,8 +11,8 @@ function sideShowing(panel: 'front' | 'back' | 'left') {
   }
   const panels = { front: wall(900, 4, 0, -100), back: wall(900, 4, 0, 100), left: wall(4, 190, -460, 0) }
   const { app, calls } = createSceneApp(...Object.values(panels))
-  app.session.navigation.singleViewPreset = 'front'
-  app.session.navigation.modelBounds.copy(new Box3().setFromObject(app.session.loading.currentModel!))
+  app.session.views.singleViewPreset = 'front'
+  app.session.display.modelBounds.copy(new Box3().setFromObject(app.session.opened.currentModel!))
   app.selection.selectObject(panels[panel])
   app.selection.showSelection()
   const turned = calls.find(([name]) => name === 'navigation.frameFreeView')
@@ -30,7 +30,7 @@ test('what stands in a closed box is in sight from nowhere, unless the box is tr
     (size) => new Mesh(new BoxGeometry(size, size, size), new MeshBasicMaterial()),
   )
   const { app } = createSceneApp(machine!, housing!)
-  app.session.navigation.modelBounds.copy(new Box3().setFromObject(housing!))
+  app.session.display.modelBounds.copy(new Box3().setFromObject(housing!))
   app.selection.selectObject(machine!)
   expect(app.selection.showSelection()).toBe(false)
   app.session.shell.displaySettings.displayMode = 'transparent'

@@ -1,8 +1,8 @@
 import { Box3, type Camera, type Object3D, Vector3 } from 'three'
 import { boxCorners } from '../base/geometry/box_corners.ts'
 import { viewDirections, worldUp } from '../base/view/view_directions.ts'
+import type { PickRay } from '../navigation/pick_ray.ts'
 import type { App } from './app.ts'
-import type { PickRay } from './picking/pick_ray.ts'
 import { createSight } from './picking/sight.ts'
 
 /** The view turns only when the best side shows more than twice as much. */
@@ -15,27 +15,27 @@ const thinnest = 0.02
 
 /** Shows what was looked for: half of a building's panels are on its far side. */
 export function createShownSelection(app: App, ray: PickRay) {
-  const { session, loading, navigation, selection } = app
+  const { session, opened, navigation, selection, views } = app
   const { isSeenThrough, hidesWhatIsBehind } = createSight(app, ray)
 
   function showSelection(): boolean {
     selection.zoomToSelection()
     const box = selection.seenSelectionBounds()
-    return !box || turnTo(box, session.selection.selectedMembers)
+    return !box || turnTo(box, session.opened.selectedMembers)
   }
 
   function showLocked(roots: readonly Object3D[]): boolean {
     const box = new Box3()
     for (const root of roots) box.union(selection.selectionBoundsWithLabels(root))
     selection.zoomToBox(box)
-    const isSeen = turnTo(box, new Set(roots.flatMap(loading.collectDrawableObjects)))
-    selection.pointOut(box)
+    const isSeen = turnTo(box, new Set(roots.flatMap(opened.collectDrawableObjects)))
+    navigation.pointOut(box)
     return isSeen
   }
 
   /** False when what was looked for is hidden from all sides. */
   function turnTo(box: Box3, members: ReadonlySet<Object3D>): boolean {
-    const context = selection.activeInteractionContext()
+    const context = views.activeInteractionContext()
     if (!context) return true
     const present = eyeSide(context.camera)
     const sides = quarterTurns.map((turns) => freeSide().applyAxisAngle(worldUp, (turns * Math.PI) / 2))
@@ -53,7 +53,7 @@ export function createShownSelection(app: App, ray: PickRay) {
 
   /** From where the view looks that can be turned: views along an axis can't. */
   function freeSide(): Vector3 {
-    const { quadViewActive, quadViewCameras, activeCamera, singleViewPreset } = session.navigation
+    const { quadViewActive, quadViewCameras, activeCamera, singleViewPreset } = session.views
     if (quadViewActive) return eyeSide(quadViewCameras.iso)
     return singleViewPreset === 'iso' ? eyeSide(activeCamera) : viewDirections.iso.direction.clone()
   }
@@ -70,7 +70,7 @@ export function createShownSelection(app: App, ray: PickRay) {
 
   /** From outside of the model: close to a panel the eye would be in the building, and see its inner side. */
   function countBefore(place: Vector3, side: Vector3, members: ReadonlySet<Object3D>): number {
-    const { min, max } = session.navigation.modelBounds
+    const { min, max } = session.display.modelBounds
     const outside = place.clone().addScaledVector(side, min.distanceTo(max))
     const before = new Set(
       ray.modelHitsBetween(outside, place, hidesWhatIsBehind).map(({ object }) => object),

@@ -27,7 +27,7 @@ beforeEach(() => {
   scene = createSceneApp(text, textOutsideOfView, new Mesh(new BoxGeometry()))
 })
 
-const selectedRoots = () => scene.app.session.selection.selectionItems.map(({ root }) => root)
+const selectedRoots = () => scene.app.session.opened.selectionItems.map(({ root }) => root)
 
 test('texts that the camera leaves out are selected with everything else', () => {
   scene.app.selection.selectAllVisible()
@@ -46,7 +46,7 @@ test.each([
   ['all of it', -70, 70, true],
 ])('a window around %s', (_case, from, to, isCaught) => {
   const { app, pointerAt } = scene
-  const context = app.selection.interactionContextOf(pointerAt(0, 0))!
+  const context = app.views.interactionContextOf(pointerAt(0, 0))!
   app.session.selection.rectangleGesture = {
     purpose: 'select',
     interactionContext: context,

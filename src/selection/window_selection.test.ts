@@ -23,14 +23,14 @@ function selectByWindow(
   app.selection.endRectangleGesture = () => {}
   app.session.selection.rectangleGesture = {
     purpose: 'select',
-    interactionContext: app.selection.interactionContextOf(pointerAt(0, 0))!,
+    interactionContext: app.views.interactionContextOf(pointerAt(0, 0))!,
     startX: 200 + from,
     currentX: 200 + to,
     startY: 300,
     currentY: 500,
   } as never
   app.selection.finishWindowSelection()
-  const selected = app.session.selection.selectionItems.map(({ root }) => root.name)
+  const selected = app.session.opened.selectionItems.map(({ root }) => root.name)
   return { selected, toast: toasts().at(-1) }
 }
 
@@ -44,11 +44,11 @@ test.each([
 test('a window leaves out what is locked or hidden', () => {
   const { selected } = selectByWindow(-190, 190, (app, [left, middle]) => {
     middle!.visible = false
-    app.loading.isEffectivelyLocked = (object) => object === left
+    app.opened.isEffectivelyLocked = (object) => object === left
   })
   expect(selected).toEqual(['right'])
   const lockAll = (app: App) => {
-    app.loading.isEffectivelyLocked = () => true
+    app.opened.isEffectivelyLocked = () => true
   }
   expect(selectByWindow(190, -190, lockAll)).toEqual({ selected: [], toast: '框选范围没有碰到可选对象' })
 })

@@ -1,5 +1,7 @@
 import { type Object3D, Vector3 } from 'three'
 import { kindFlags } from '../base/model/object_kinds.ts'
+import type { SelectionItem } from '../shell/records.ts'
+import type { InteractionContext } from '../views/records.ts'
 import type { App } from './app.ts'
 import { drawnBox } from './core/drawable_box.ts'
 import {
@@ -10,7 +12,6 @@ import {
   type ScreenRect,
   windowModeOf,
 } from './core/window_geometry.ts'
-import type { InteractionContext, SelectionItem } from './records.ts'
 import type { SelectableObjects } from './selectable_objects.ts'
 
 /** A label counts as this far around its anchor. */
@@ -18,7 +19,7 @@ const labelMarginPx = 12
 
 /** What a finished window selects. */
 export function createWindowSelection(
-  { session, shell, loading, display, selection }: App,
+  { session, shell, selection, opened, display }: App,
   { isSelectable, allowedPartsOf }: SelectableObjects,
 ) {
   const state = session.selection
@@ -47,14 +48,14 @@ export function createWindowSelection(
     shell.showToast(
       `${mode === 'contain' ? '完整包含' : '碰到即选'}：已选 ${selection.selectedObjectCount()} 个对象`,
     )
-    shell.finishPendingCommand()
+    selection.finishPendingCommand()
   }
 
   function selectableItems(): SelectionItem[] {
     const items = new Map<unknown, SelectionItem>()
     /** What belongs to an item that was found: a block is resolved once, not for each of its members. */
     const known = new Set<Object3D>()
-    for (const object of session.loading.renderableObjects) {
+    for (const object of session.opened.renderableObjects) {
       if (known.has(object) || !isSelectable(object)) continue
       const item = selection.resolveSelectionItem(object)
       if (!item) continue
@@ -70,7 +71,7 @@ export function createWindowSelection(
   ): ScreenRect | null {
     const outline = createScreenOutline(camera, rect.width, rect.height)
     for (const object of objects) {
-      if (!loading.isDrawnNow(object)) continue
+      if (!opened.isDrawnNow(object)) continue
       if (kindFlags(object).isSprite) {
         outline.addPoint(object.getWorldPosition(new Vector3()), labelMarginPx)
       } else {

@@ -2,9 +2,9 @@ import { Box3, type Object3D, type PerspectiveCamera, Plane, Vector3 } from 'thr
 import { kindFlags } from '../base/model/object_kinds.ts'
 import { slideOfCamera } from '../base/view/camera_math.ts'
 import { type PicturePart, wayIntoParts } from '../base/view/picture_parts.ts'
+import type { PickRay } from '../navigation/pick_ray.ts'
 import type { App } from './app.ts'
 import { isTooSmall, rectBetween } from './core/window_geometry.ts'
-import type { PickRay } from './picking/pick_ray.ts'
 import type { RectangleGesture } from './records.ts'
 
 /** The dragged rectangle fills what is free of the view, with a little air around it. */
@@ -46,7 +46,7 @@ export function createZoomWindow(
       display.cameraMoved()
     } else {
       shrinkWorkingBounds(aim, factor)
-      shell.runClipRangePass()
+      navigation.updateCameraClipRange()
     }
     selection.endRectangleGesture()
   }
@@ -124,11 +124,11 @@ export function createZoomWindow(
   }
 
   function shrinkWorkingBounds(aim: Vector3, factor: number) {
-    const { workingBounds } = session.navigation
+    const { workingBounds } = session.display
     if (workingBounds.isEmpty()) return
     const center = workingBounds.getCenter(new Vector3()).lerp(aim, boundsFollow)
     const size = workingBounds.getSize(new Vector3()).multiplyScalar(factor)
-    navigation.setWorkingBounds(new Box3().setFromCenterAndSize(center, size))
+    display.setWorkingBounds(new Box3().setFromCenterAndSize(center, size))
   }
 
   return { finishZoomWindow }

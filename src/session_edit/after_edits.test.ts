@@ -19,13 +19,13 @@ function openRow(count: number) {
     pictures.set(camera, drawnPoints(renderer, scene, camera))
   })
   const { app, openModel } = opened
-  const { session, shell, navigation, selection, edit } = app
+  const { session, pageControls, navigation, selection, edit } = app
   const panels = Array.from({ length: count }, (_, number) => polysurface(1).translateX(3 * number))
   openModel(editedLayers, ...panels)
-  navigation.frameViewPreset('top', session.navigation.modelBounds.clone().expandByScalar(3))
+  navigation.frameViewPreset('top', session.display.modelBounds.clone().expandByScalar(3))
   const rest = () => {
     vi.runAllTimers()
-    shell.runFrame(performance.now())
+    pageControls.runFrame(performance.now())
   }
   rest()
   const select = (...objects: Object3D[]) =>
@@ -39,10 +39,10 @@ function openRow(count: number) {
     }
     rest()
   }
-  const picture = () => pictures.get(session.navigation.activeCamera)!
+  const picture = () => pictures.get(session.views.activeCamera)!
   const placesOf = (objects: readonly Object3D[]) =>
     objects.map(({ matrixWorld }) => matrixWorld.elements[12])
-  const shown = () => session.loading.renderableObjects.filter(app.loading.isVisibleInModel)
+  const shown = () => session.opened.renderableObjects.filter(app.opened.isVisibleInModel)
   return { ...opened, panels, rest, select, carry, picture, placesOf, shown }
 }
 
@@ -59,10 +59,10 @@ test.each([
 test('the copy of a panel that is shown alone is seen, and the view knows how far the model reaches now', () => {
   const { app, panels, select, carry, placesOf, shown } = openRow(2)
   select(panels[0]!)
-  app.loading.setIsolationMode('hide')
+  app.layerTools.setIsolationMode('hide')
   carry('copy', 50)
   expect(placesOf(shown())).toEqual([0, 50])
-  expect(app.session.navigation.modelBounds.max.x).toBe(51)
+  expect(app.session.display.modelBounds.max.x).toBe(51)
 })
 
 test('a new surface shows its edges as the others do', () => {
@@ -94,10 +94,16 @@ test.each([3, 40])('a curve and a surface that come apart into %d parts are draw
 
 test('the filled cut goes along with what is moved', () => {
   const { app, panels, select, carry } = openRow(1)
-  const { display, session } = app
+  const { planeTools, session } = app
   const quaternion: [number, number, number, number] = [0, Math.SQRT1_2, 0, Math.SQRT1_2]
   const state = { enabled: true }
-  display.restoreSectionPlane({ created: true, state, position: [0.5, 0, 0], quaternion, scale: [9, 9, 1] })
+  planeTools.restoreSectionPlane({
+    created: true,
+    state,
+    position: [0.5, 0, 0],
+    quaternion,
+    scale: [9, 9, 1],
+  })
   const hasOutline = () => session.display.sectionCapGroup.children.length > 0
   expect(hasOutline()).toBe(true)
   select(panels[0]!)
@@ -109,7 +115,7 @@ test('the filled cut goes along with what is moved', () => {
 
 test('a cut that another one replaces, that is reset or deleted comes back, with the steps before it', () => {
   const { app, rest } = openRow(3)
-  const { display, edit, session } = app
+  const { planeTools, edit, session } = app
   const stored = (x: number) => ({
     created: true,
     state: { enabled: true, depthMillimeters: x, customDepth: true },
@@ -118,10 +124,10 @@ test('a cut that another one replaces, that is reset or deleted comes back, with
     scale: [9, 9, 1] as [number, number, number],
   })
   const shown = () => {
-    const { created, state, position } = display.sectionSnapshot()
+    const { created, state, position } = planeTools.sectionSnapshot()
     return JSON.stringify([created, state, position])
   }
-  display.restoreSectionPlane(stored(1))
+  planeTools.restoreSectionPlane(stored(1))
   const first = shown()
   const handle = session.display.sectionPlaneHandle
   const before = captureTransformSnapshot([handle])
@@ -129,15 +135,19 @@ test('a cut that another one replaces, that is reset or deleted comes back, with
   edit.recordTransformEdit('移动', before)
   const moved = shown()
   const losses = {
-    view: () => display.restoreSectionPlane(stored(4)),
-    uncutView: () => display.restoreSectionPlane({ ...stored(4), created: false }),
-    reset: () => display.recenterSectionPlane(),
-    deletion: () => display.deleteSectionPlane(),
+    view: () => planeTools.restoreSectionPlane(stored(4)),
+    uncutView: () => planeTools.restoreSectionPlane({ ...stored(4), created: false }),
+    reset: () => planeTools.recenterSectionPlane(),
+    deletion: () => planeTools.deleteSectionPlane(),
     drawing() {
-      display.startSectionPlaneDrawing('horizontal')
+      planeTools.startSectionPlaneDrawing('horizontal')
       for (const place of [0, 10]) {
-        app.field.pickMarkupPlanePoint = () => ({ ok: true, point: [place, place, 0], local: [place, place] })
-        display.handleSectionDrawTap({} as PointerRecord)
+        app.markupTools.pickMarkupPlanePoint = () => ({
+          ok: true,
+          point: [place, place, 0],
+          local: [place, place],
+        })
+        planeTools.handleSectionDrawTap({} as PointerRecord)
       }
     },
   }
@@ -156,13 +166,13 @@ test('a cut that another one replaces, that is reset or deleted comes back, with
 
 test('the view of an issue that shows the present cut again is no step', () => {
   const { app } = openRow(1)
-  const { display, edit, session } = app
-  display.recenterSectionPlane()
+  const { planeTools, edit, session } = app
+  planeTools.recenterSectionPlane()
   const { sectionPlaneHandle: handle, sectionPlaneState } = session.display
   session.display.sectionPlanePlaced = true
   for (let turn = 1; turn < 40; turn++) {
     handle.rotateX(0.1 * turn).rotateY(0.07)
-    display.restoreSectionPlane({ ...display.sectionSnapshot(), state: sectionPlaneState })
+    planeTools.restoreSectionPlane({ ...planeTools.sectionSnapshot(), state: sectionPlaneState })
   }
   expect(edit.runHistoryStep('undo')).toBe(false)
 })
@@ -196,7 +206,7 @@ test('a colour that is taken back leaves the faces of what came apart since, too
   const surface = polysurface(2)
   openModel(editedLayers, surface)
   const colors = () =>
-    app.session.loading.renderableObjects.map(({ userData }) => userData['tavikObjectColorOverride'])
+    app.session.opened.renderableObjects.map(({ userData }) => userData['tavikObjectColorOverride'])
   select(surface)
   for (const field of ['Name', 'Layer', 'UserStrings'] as const)
     app.ui[`objectProperties${field}`].value = field === 'Layer' ? '0' : ''

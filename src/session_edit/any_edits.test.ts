@@ -52,48 +52,48 @@ function lookOf(object: Object3D): string {
 }
 
 function watchModel({ app, shown, rest }: Awaited<ReturnType<typeof openAnyModel>>) {
-  const { session, shell, loading, display, selection } = app
-  const { surfaceExplosions, curveExplosions } = session.edit
+  const { session, display, layerTools, opened, planeTools, selection } = app
+  const { surfaceExplosions, curveExplosions } = session.opened
   const present = () =>
-    session.loading.renderableObjects.filter(
+    session.opened.renderableObjects.filter(
       (object) => selection.isAttachedToModel(object) && !isReplaced(object),
     )
   const look = () => {
-    session.loading.currentModel!.updateMatrixWorld(true)
+    session.opened.currentModel!.updateMatrixWorld(true)
     return present().map(lookOf).sort().join('\n')
   }
   const switches = () => {
-    const { hiddenObjects, objectLockOverrides } = session.loading
+    const { hiddenObjects, objectLockOverrides } = session.opened
     const objects = present().map(
       (object) => `${object.id} ${hiddenObjects.has(object)} ${objectLockOverrides.get(object)}`,
     )
     const others = [
-      `deleted layers ${[...session.edit.deletedLayerIndices]}`,
-      `cut ${JSON.stringify(display.sectionSnapshot())}`,
+      `deleted layers ${[...session.opened.deletedLayerIndices]}`,
+      `cut ${JSON.stringify(planeTools.sectionSnapshot())}`,
     ]
     return [...objects, ...others].sort().join('\n')
   }
 
   /** Back to one whole, lit and unlocked model, as far as that is no matter of the undo history. */
   function showEverything() {
-    loading.restoreAllObjects()
-    loading.setAllLayersVisible(true)
+    layerTools.restoreAllObjects()
+    layerTools.setAllLayersVisible(true)
   }
   function joinEverything() {
     surfaceExplosions!.restoreAll()
     curveExplosions!.restoreAll()
-    finish(loading.buildDisplayObjectIndexInSteps())
-    shell.runVisibilityPass()
+    finish(opened.buildDisplayObjectIndexInSteps())
+    display.runVisibilityPass()
   }
   /** What the model index says, places aside. */
   const indexed = () => {
-    const { renderableObjects, objectRecords, annotationLabelRecords, logicalAnnotations } = session.loading
+    const { renderableObjects, objectRecords, annotationLabelRecords, logicalAnnotations } = session.opened
     return [
       ...renderableObjects.map(({ id }) => `drawn ${id}`),
       ...objectRecords.map(({ object, name, layerName, type, corpus }) =>
         ['record', object.id, name, layerName, type, corpus].join(' '),
       ),
-      ...[0, 1, 2].map((layer) => `layer ${layer} ${loading.collectLayerObjects(layer).stats.total}`),
+      ...[0, 1, 2].map((layer) => `layer ${layer} ${layerTools.collectLayerObjects(layer).stats.total}`),
       ...annotationLabelRecords.map((record) => `text ${record.object.id} ${record.text}`),
       ...logicalAnnotations.map(
         ({ root, members }) => `annotation ${root.id} ${members.map(({ id }) => id)}`,
@@ -107,21 +107,21 @@ function watchModel({ app, shown, rest }: Awaited<ReturnType<typeof openAnyModel
     selection.clearSelection()
     display.restoreBaseMaterials()
     const known = indexed()
-    finish(loading.buildDisplayObjectIndexInSteps())
+    finish(opened.buildDisplayObjectIndexInSteps())
     app.field.scheduleSearchIndexBuild()
     rest()
     return difference(known, indexed())
   }
   /** The room that everything shown takes up, texts aside. */
   const extent = () => {
-    const drawn = shown().filter((object) => !loading.isAnnotationObject(object))
+    const drawn = shown().filter((object) => !opened.isAnnotationObject(object))
     const box = drawn.reduce((sum, object) => sum.union(computePreciseWorldBox(object)), new Box3())
     return [...box.min, ...box.max].map((value) => Math.round(value * 1000)).join()
   }
   const selectsUnseen = () =>
     selection
       .currentSelectionItems()
-      .some(({ roots }) => !roots.flatMap(loading.collectDrawableObjects).some(loading.isVisibleInModel))
+      .some(({ roots }) => !roots.flatMap(opened.collectDrawableObjects).some(opened.isVisibleInModel))
   return { look, switches, showEverything, joinEverything, missedByIndex, extent, selectsUnseen }
 }
 
@@ -154,7 +154,7 @@ async function tryThingsOut(start: number): Promise<string> {
       if (!isDone && changed.length > 0) return fault('changed without a word', changed)
     } else {
       // What a filter is looking for need not stand in the names of the pieces.
-      const isFiltered = app.field.fieldFilterValues().some(Boolean)
+      const isFiltered = app.session.opened.filterTerms.length > 0
       const before = keepingExtent.has(name) && !isFiltered ? extent() : ''
       await run()
       if (before && extent() !== before) return fault('something vanished', [before, extent()])

@@ -9,7 +9,7 @@ export function createEditMenuState(
 ) {
   function refreshEditMenuState() {
     selection.updateSelectionToolButtons()
-    const withoutModel = session.loading.currentModel === null
+    const withoutModel = session.opened.currentModel === null
     for (const button of [
       ui.groupSelection,
       ui.ungroupSelection,
@@ -32,7 +32,7 @@ export function createEditMenuState(
     }
     setPressed(ui.toggleTransformGizmo, session.edit.transformGizmoEnabled)
     ui.deleteSelectedObjectsLabel.textContent = deleteLabel()
-    ui.restoreDeletedObjects.disabled = session.edit.deletedRoots.size === 0
+    ui.restoreDeletedObjects.disabled = session.opened.deletedRoots.size === 0
     refreshEdgeAnalysisButtons()
     edit.refreshHistoryButtons()
   }

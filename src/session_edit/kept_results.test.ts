@@ -59,24 +59,24 @@ afterEach(() => {
 async function openWatched(start: number) {
   /** What each camera saw last. */
   const pictures = new Map<Camera, string[]>()
-  const opened = await openAnyModel(start, (renderer, scene, camera) => {
+  const watched = await openAnyModel(start, (renderer, scene, camera) => {
     pictures.set(camera, drawnPoints(renderer, scene, camera))
   })
-  const { app, shown, isDragging, rest } = opened
-  const { ui, session, shell, loading, display, navigation, selection, measure, field } = app
+  const { app, shown, isDragging, rest } = watched
+  const { ui, session, display, opened, planeTools, selection, measure, field, markList } = app
   const { searchFieldComponents } = createComponentSearch(app)
   const movingCamera = new PerspectiveCamera()
-  shell.changeSettings({ worldGridEnabled: false })
+  display.changeSettings({ worldGridEnabled: false })
   rest()
   const marks = shown().map((object) => {
     const point = object.getWorldPosition(new Vector3()).toArray()
-    const pointBindings = [measure.bindPointToObject(object, point)]
+    const pointBindings = [markList.bindPointToObject(object, point)]
     return { points: [point], pointBindings } as unknown as MeasurementMark
   })
 
   const results: Readonly<Record<string, () => readonly unknown[]>> = {
     picture() {
-      const { quadViewActive, quadViewCameras, activeCamera } = session.navigation
+      const { quadViewActive, quadViewCameras, activeCamera } = session.views
       const cameras = quadViewActive ? Object.values(quadViewCameras) : [activeCamera]
       return cameras.flatMap((camera) => pictures.get(camera) ?? [])
     },
@@ -86,7 +86,7 @@ async function openWatched(start: number) {
     },
     'hits of rays': () => {
       const raycaster = new Raycaster()
-      const camera = session.navigation.activeCamera
+      const camera = session.views.activeCamera
       const meshes = shown().filter(isPlainMesh)
       return taps.flatMap(({ clientX, clientY }) => {
         raycaster.setFromCamera(new Vector2(clientX / 200 - 1, 1 - clientY / 400), camera)
@@ -103,7 +103,7 @@ async function openWatched(start: number) {
         return `${type} ${point && rounded(point)}`
       }),
     'room of all that shows': () => {
-      const { min, max } = navigation.currentVisibleBounds()
+      const { min, max } = display.currentVisibleBounds()
       return [rounded([...min, ...max])]
     },
     'search result': () =>
@@ -114,7 +114,7 @@ async function openWatched(start: number) {
       ),
     'place of a mark': () => marks.flatMap((mark) => measure.resolveMeasurementPoints(mark).map(rounded)),
     'disposed material on': () =>
-      session.loading.renderableObjects
+      session.opened.renderableObjects
         .filter((object) => ownedMaterialsOf((object as Mesh).material).some((worn) => disposed.has(worn)))
         .map(({ id }) => id),
     card: () => [ui.objectInfoTitle.textContent, ui.objectInfoLine.textContent],
@@ -130,7 +130,7 @@ async function openWatched(start: number) {
   function makeAnew() {
     const { edgeAnalysisMode } = session.measure
     for (const mode of ['all', 'naked', edgeAnalysisMode]) measure.setEdgeAnalysisMode(mode)
-    for (const object of session.loading.renderableObjects) {
+    for (const object of session.opened.renderableObjects) {
       const { geometry } = object as Mesh
       if (geometry.boundsTree) trees.set(geometry, geometry.boundsTree)
       geometry.boundsTree = undefined
@@ -141,13 +141,13 @@ async function openWatched(start: number) {
     for (const mark of marks) mark.pointBindings = [...mark.pointBindings]
     // What is dragged is looked up again when the finger lifts.
     if (!isDragging()) {
-      loading.refreshIndexedPlaces([session.loading.currentModel!])
+      opened.refreshIndexedPlaces([session.opened.currentModel!])
       field.scheduleSearchIndexBuild()
       rest()
     }
-    for (const _ of ['off', 'on']) display.toggleSectionPlane()
-    shell.changeSettings({ displayMode: session.shell.displaySettings.displayMode })
-    shell.runVisibilityPass()
+    for (const _ of ['off', 'on']) planeTools.toggleSectionPlane()
+    display.changeSettings({ displayMode: session.shell.displaySettings.displayMode })
+    display.runVisibilityPass()
     display.clearQuadModeCaches()
     display.disposeStaticBatches()
     selection.renderSelectionDetails()
@@ -159,7 +159,7 @@ async function openWatched(start: number) {
   const isAsked = (name: string) => name === 'picture' || !isDragging()
   const allResults = () =>
     Object.entries(results).map(([name, read]) => ({ name, lines: isAsked(name) ? read().map(String) : [] }))
-  return { ...opened, allResults, makeAnew, putTreesBack }
+  return { ...watched, allResults, makeAnew, putTreesBack }
 }
 
 function difference(kept: readonly string[], anew: readonly string[]): string[] {

@@ -1,54 +1,25 @@
 import type { Object3D } from 'three'
-import { oncePerPass } from '../base/model/once_per_pass.ts'
-import type { SelectionItem } from '../selection/records.ts'
 import type { App } from './app.ts'
 import type { TransformTargets } from './records.ts'
 import type { SessionStructure } from './structure/session_structure.ts'
 
 /** What the edit commands ask about the selection. */
 export function createSelectionQueries(
-  { session, shell, loading }: App,
-  { groups, faceExplosions, curveExplosions }: SessionStructure,
+  { session, opened, selection }: App,
+  { faceExplosions, curveExplosions }: SessionStructure,
 ) {
   function isLockedForEdit(object: Object3D): boolean {
     return (
-      loading.isEffectivelyLocked(object) ||
-      loading.collectDrawableObjects(object).some(loading.isEffectivelyLocked)
+      opened.isEffectivelyLocked(object) ||
+      opened.collectDrawableObjects(object).some(opened.isEffectivelyLocked)
     )
   }
 
-  const canGroup = (object: Object3D) => object !== session.loading.currentModel && !isLockedForEdit(object)
-
-  function selectionHasLocked(items: readonly SelectionItem[] = session.selection.selectionItems): boolean {
-    const isLocked = loading.isEffectivelyLocked
-    return shell.withPassCache(() =>
-      items.some(({ roots, members }) => roots.some(isLocked) || members.some(isLocked)),
-    )
-  }
-
-  const rootsOfSelection = oncePerPass(
-    () => session.shell.renderPassCache,
-    () => session.selection.selectionItems,
-    findTransformableRoots,
-  )
-
-  const transformableRoots = (): Object3D[] => [...shell.withPassCache(rootsOfSelection)]
-
-  function findTransformableRoots(items: readonly SelectionItem[]): Object3D[] {
-    if (selectionHasLocked(items)) return []
-    const { currentModel } = session.loading
-    return groups.outermostMutableRoots(
-      items.flatMap(({ roots }) => roots),
-      {
-        stopAt: currentModel,
-        canTransform: (object) => object !== currentModel && object !== session.edit.gizmoPivot,
-      },
-    )
-  }
+  const canGroup = (object: Object3D) => object !== session.opened.currentModel && !isLockedForEdit(object)
 
   /** No block makes one thing of the object and others: it is selected and edited by itself. */
   function isOnItsOwn(object: Object3D): boolean {
-    const block = loading.componentBlockOf(object)
+    const block = opened.componentBlockOf(object)
     return block === null || block === object
   }
 
@@ -80,7 +51,7 @@ export function createSelectionQueries(
     if (sectionPlanePlaced && sectionPlaneSelected && sectionPlaneState.viewportEnabled) {
       return { ok: true, roots: [sectionPlaneHandle], sectionPlane: true }
     }
-    const roots = transformableRoots()
+    const roots = selection.transformableRoots()
     return roots.length > 0
       ? { ok: true, roots, sectionPlane: false }
       : { ok: false, reason: 'empty-selection', roots }
@@ -88,8 +59,6 @@ export function createSelectionQueries(
 
   return {
     canGroup,
-    selectionHasLocked,
-    transformableRoots,
     transformTargets,
     isOnItsOwn,
     explosionOf,

@@ -1,31 +1,40 @@
-import type { Camera, Object3D, Texture, Vector3 } from 'three'
-import type { PointerRecord } from '../base/interaction/pointer_samples.ts'
-import type { MeasurementMark } from '../base/markup/markup_record.ts'
-import type { SelectionItem } from '../selection/records.ts'
+import type { Object3D, Texture, Vector3 } from 'three'
 import type { TextChange, TextHostAnswer, TextRecord } from './labels/text_replace_host.ts'
-import type { HistoryEntry, TransformSnapshot, TransformTargets } from './records.ts'
-import type { CurveDrawingMode } from './tools/curve_drawing.ts'
+import type { HistoryEntry, TransformTargets } from './records.ts'
 
 interface Announced {
   announce?: boolean
 }
 
-/** What the neighbours may call. Exact boxes of objects: `core/precise_bounds.ts`. */
+/** What the folders above may call. */
 export interface SessionEditServices {
-  // Removed objects
+  // Font size of several marks
 
-  /** True when the object or an ancestor was deleted in the session, or lies on a layer deleted in the session. */
-  isSessionRemoved(object: Object3D): boolean
-  /** Marks objects, and optionally whole layers, as deleted in the session; the caller runs the visibility pass. */
-  markSessionRemoved(objects: Iterable<Object3D>, layerIndices?: Iterable<number>): void
-  /** Takes the marks back. */
-  unmarkSessionRemoved(objects: Iterable<Object3D>, layerIndices?: Iterable<number>): void
-  /** Takes every mark back, also those of deleted layers and of replaced curves. */
-  clearSessionRemoved(): void
+  /** Opens the batch font-size dialog; false when there is nothing to size or a tool runs. */
+  openBatchMeasurementSizeDialog(): boolean
+
+  /** Shows a size level on the dialog's marks without keeping it. */
+  previewBatchMeasurementSize(level: number | string, options?: { writeNumber?: boolean }): void
+
+  /** Takes the typed maximum of the dialog's slider. */
+  applyBatchSizeSliderMaximum(): void
+
+  /** Keeps the previewed size as one undo entry. */
+  applyBatchMeasurementSize(): void
+
+  /** Hides the dialog; without `commit` the marks get their former sizes back. */
+  closeBatchMeasurementSizeDialog(options?: {
+    commit?: boolean
+    render?: boolean
+    restoreFocus?: boolean
+  }): void
+
   /** Asks, then deletes the selection for this session. */
   deleteSelectionForSession(): Promise<void>
+
   /** True when the selection could be deleted: something is selected and nothing in it is locked. */
   canDeleteSelection(): boolean
+
   /** Brings back what the delete command removed; the number of objects. */
   restoreSessionDeletedObjects(options?: Announced & { recordHistory?: boolean }): number
 
@@ -33,29 +42,24 @@ export interface SessionEditServices {
 
   /** Stores an edit that has been applied already; false when it was refused. */
   recordSessionEdit(entry: HistoryEntry): boolean
+
   /** Undoes or redoes one edit and says which; false when it was not done. */
   runHistoryStep(direction: 'undo' | 'redo'): boolean
-  /** Enables and titles the undo and redo buttons. */
-  refreshHistoryButtons(): void
-  /** Selects objects again after an undo or redo; the number of items. */
-  reselectObjects(
-    objects: readonly Object3D[],
-    kind?: string,
-    options?: { preserveView?: boolean; selectionItems?: readonly SelectionItem[] },
-  ): number
 
   // Menus and panels
 
   /** Enables and presses the edit commands' buttons for the current selection. */
   refreshEditMenuState(): void
-  /** Refills the text panel from the selected labels. */
-  refreshTextEditPanel(): void
+
   /** Applies the text panel as one undo entry. */
   commitTextEdit(): void
+
   /** The selected texts and text dots that can be styled together. */
   collectBatchAnnotationTargets(): { items: readonly object[]; stats: Readonly<Record<string, number>> }
+
   /** Applies the style panel of several labels as one undo entry. */
   commitBatchAnnotationStyle(): void
+
   /** The colour that the style panel shows is meant. */
   noteBatchColorPicked(): void
 
@@ -63,12 +67,16 @@ export interface SessionEditServices {
 
   /** The texts and text dots of the open model. */
   listTextRecords(): TextRecord[]
+
   /** Frames a text, and selects it when it is neither hidden nor locked. */
   locateTextRecord(id: string): TextHostAnswer
+
   /** Selects the texts of these ids, and says which were left out. */
   selectTextRecords(ids: readonly string[]): TextHostAnswer
+
   /** Changes all these texts or none, without an undo entry. */
   replaceTexts(changes: readonly TextChange[]): TextHostAnswer
+
   /** Asks before many texts are replaced; the message says how many. */
   confirmTextReplacement(message: string): boolean
 
@@ -76,29 +84,36 @@ export interface SessionEditServices {
 
   /** True when the single selected item is a group that can be dissolved. */
   isGroupSelection(): boolean
+
   /** Groups the selection for this session. */
   groupSelectionTemporarily(): void
+
   /** Dissolves the selected group for this session. */
   dissolveSelectedGroup(): void
+
   /** Takes surfaces, joined curves and blocks apart. */
   explodeSelection(): void
+
   /** Joins objects of one family. Any part of an object that came apart stands for all of them. */
   joinSelection(): void
+
   /** Several objects are selected, or such a part. */
   canJoinSelection(): boolean
-  /** "曲线", "曲面", "网格", "图块", else "物件". */
-  joinFamilyWord(joinKind: string): string
 
   // Layers and properties
 
   /** Moves or copies the selection to the layer of the layer sheet. */
   assignSelectionToLayer(copy: boolean): void
+
   /** Enables the sheet's move and copy for its layer; the text that ends the sheet's summary. */
   refreshLayerAssignmentActions(): string
+
   /** Opens the properties of the selection. */
   openObjectPropertiesDialog(): void
+
   /** Hides the properties. */
   closeObjectPropertiesDialog(options?: { restoreFocus?: boolean }): void
+
   /** Applies the properties as one undo entry. */
   submitObjectProperties(event: Event): void
 
@@ -106,69 +121,63 @@ export interface SessionEditServices {
 
   /** Makes the gizmos and puts their handles into the scene. */
   createTransformGizmo(): void
+
   /** Installs the gizmo's window listeners; they must come before the shell's own. */
   installGizmoListeners(): void
+
   /** Switches the gizmo on or off. */
   setTransformGizmoEnabled(on: boolean, options?: Announced): void
+
   /** The section plane was selected. A gizmo that was off leaves with it: nothing that is tapped next gets the handles. */
   bringGizmoToSectionPlane(): void
+
   /** Switches the gizmo and its panel off. */
   disableTransformGizmo(options?: Announced): void
+
   /** Puts the gizmo on the selection or the section plane; true when it is attached. */
   attachTransformGizmo(options?: {
     fallbackCenter?: { x: number; y: number; z: number }
     detachOnInvalid?: boolean
   }): boolean
+
   /** Takes the gizmo off and undoes a drag in progress. */
   detachTransformGizmo(): void
-  /** The gizmos work in this view: its camera and the element that takes its pointer input. */
-  bindGizmosToView(camera: Camera, element: HTMLElement): void
+
   /** Where the gizmo's handles can be taken hold of, in the world; nowhere while it is off. */
   gizmoHandlePlaces(): Vector3[]
-  /** True while a press or a drag on the gizmo runs. */
-  hasGizmoGesture(): boolean
+
   /** Ends a drag in progress and puts the objects back; `resync`: then the gizmo is placed anew. Both by default. */
   cancelGizmoGesture(options?: { pointerId?: number; restoreSelection?: boolean; resync?: boolean }): void
-  /** Cancels the gizmo's gesture and expects no release of its fingers any more. */
-  resetGizmoPointers(): void
-  /** The size of the gizmo's handles, as a share of the full one. */
-  setGizmoSize(size: number): void
-  /** Rotations in quarter turns only. */
-  setGizmoRotationSnap(on: boolean): void
+
   /** Fits the scale handles to the selection's box, once for each place of the gizmo. */
   syncScaleHandleBounds(): void
-  /** Texts and buttons of the transform panel. */
-  refreshTransformPanel(): void
+
   /** Shows the transform panel when nothing else is open and the user has not closed it, or hides it. */
   setTransformPanelVisible(visible: boolean): void
+
   /** Closes the panel until the gizmo is switched on again. The gizmo stays. */
   closeTransformPanel(): void
+
   /** World or local axes. */
   toggleTransformSpace(): void
+
   /** The section plane's handle while it is selected, else the selection's movable roots. */
   transformTargets(): TransformTargets
-  /** The outermost movable roots of the selection; none when anything in it is locked. */
-  transformableRoots(): Object3D[]
-  /** Bounds, records and the section after objects were moved. `selectsNext`: selecting them will show what is selected. */
-  refreshAfterTransform(roots: readonly Object3D[], options?: { selectsNext?: boolean }): void
+
   /** True when some of these objects were moved in the session. */
   hasSessionTransforms(roots: readonly Object3D[]): boolean
+
   /** Puts the selection back to where the file had it. */
   resetSessionAdjustments(): void
-  /** Records a transform that has been applied already. */
-  recordTransformEdit(
-    label: string,
-    before: TransformSnapshot,
-    kind?: string,
-    options?: { selectionItems?: readonly SelectionItem[] },
-  ): boolean
 
   // Typed transforms
 
   /** Applies the typed value as one undo entry. */
   applyPrecisionInput(event: Event): void
+
   /** The sign of the typed value. */
   setPrecisionDirection(direction: number): void
+
   /** Hides the dialog. */
   closeTransformPrecisionDialog(options?: { restoreFocus?: boolean }): void
 
@@ -179,63 +188,22 @@ export interface SessionEditServices {
 
   /** Starts moving or copying the selection from one point to another. */
   startPointToPointTransform(mode: 'move' | 'copy'): void
-  /** Offers a tap; true when it was taken. */
-  handlePointToPointTap(tap: PointerRecord): boolean
-  /** Forgets the base point; false without one. */
-  clearPointToPointBase(): boolean
-  /** Gives the tool up; false when it does not run. */
-  cancelPointToPoint(): boolean
 
   /** Starts turning about a picked axis, or placing by three points. */
   startRotateOrient(kind: 'rotate3d' | 'orient3pt'): void
-  /** Offers a tap; true when it was taken. */
-  handleRotateOrientTap(tap: PointerRecord): boolean
-  /** Refills the step guide. */
-  showRotateOrientPrompt(): void
-  /** Gives the tool up; false when it does not run. */
-  cancelRotateOrient(): boolean
+
   /** Turns by the typed angle as one undo entry. */
   applyRotate3dAngle(event: Event): void
+
   /** Hides the angle dialog; cancelled also ends the tool. */
   hideRotate3dDialog(options?: { cancelled?: boolean }): void
 
   /** Starts trimming or splitting curves. */
   startTrimSplit(kind: 'trim' | 'split'): void
-  /** Offers a tap; true when it was taken. */
-  handleTrimSplitTap(tap: PointerRecord): boolean
-  /** Ends the tool; false when it does not run. */
-  finishTrimSplit(outcome?: 'finish' | 'cancel'): boolean
-
-  /** Starts drawing points or curves. */
-  startCurveDrawing(kind: CurveDrawingMode): void
-  /** Offers a tap; true when it was taken. */
-  handleCurveDrawingTap(tap: PointerRecord): boolean
-  /** Refills the step guide. */
-  showCurveDrawingPrompt(): void
-  /** Ends the drawing and keeps what is complete; false when the tool does not run. */
-  finishCurveDrawing(outcome?: 'finish' | 'cancel'): boolean
-
-  /** Starts copying surface edges as curves. */
-  startDuplicateEdge(): void
-  /** Offers a tap; true when it was taken. */
-  handleDuplicateEdgeTap(tap: PointerRecord): boolean
-  /** Refills the step guide. */
-  showDuplicateEdgePrompt(): void
-  /** Ends the tool; false when it does not run. */
-  finishDuplicateEdge(outcome?: 'finish' | 'cancel'): boolean
 
   /** Starts building a surface. */
   startSurfaceCommand(key: string, options?: { picture?: Texture | null }): void
-  /** Offers a tap as the next point; true when it was taken. */
-  addSurfaceCommandPick(tap: PointerRecord): boolean
-  /** Refills the step guide. */
-  showSurfaceCommandPrompt(): void
-  /** Builds the surface from the points taken; false when the tool does not run. */
-  finishSurfaceCommand(): boolean
-  /** Gives the surface up; false when the tool does not run. */
-  cancelSurfaceCommand(): boolean
-  /** Releases the picture of the surface being built. */
-  disposeSurfaceCommandPicture(): void
+
   /** Reads the picture of a picture surface. */
   loadPictureSurfaceImage(file: File): Promise<void>
 
@@ -243,41 +211,36 @@ export interface SessionEditServices {
 
   /** True when the selection holds curves. */
   hasSelectedCurves(): boolean
+
   /** True when the selection holds lines or meshes. */
   hasSelectedCurvesOrMeshes(): boolean
+
   /** Shows or hides the direction arrows of the selection. */
   toggleDirectionAnalysis(): void
+
   /** Reverses the selected curves and surfaces. */
   reverseSelectionDirection(): void
-  /** Removes the direction arrows. */
-  clearDirectionArrows(): void
+
   /** Draws the smallest box around the selection, with its dimensions. */
   createMinimumBoundingBox(): void
-  /** For a dimension of such a box: selects the whole box; false for other marks. */
-  selectMinimumBoundingBoxOfMark(mark: MeasurementMark): boolean
+
   /** Handles a click among the advanced commands. */
   handleAdvancedCommandClick(event: Event): void
-  /** Runs an advanced command on the selection. */
-  runAdvancedCommand(key: string): void
+
   /** Offsets the selected curves by a typed distance. */
   offsetSelectedCurves(distance: number): void
+
   /** Offsets the selected surfaces by a typed distance. */
   offsetSelectedSurfaces(distance: number): void
+
   /** Rebuilds the selection with a number of points. */
   rebuildSelectedGeometry(pointCount: number): void
+
   /** Hides the dialog for typed distances and counts. */
   closeGeometryParameterDialog(): void
 
   // When the model goes
 
-  /** The user changed objects, groups or texts of the model. */
-  hasEdits(): boolean
-  /** Closes what the user edits with, while all objects still stand; nothing can be undone from then on. */
-  endEditing(): void
-  /** Puts together what was taken apart, frees what was made in the session, and forgets the rest. */
-  forgetModel(): void
-  /** Removes and disposes the curves copied from edges. */
-  disposeDuplicatedEdges(): void
-  /** Removes and disposes everything drawn in the session. */
-  disposeSessionGeometry(): void
+  /** Quarter-turn snap of the rotation handles. */
+  toggleOrthogonalRotationSnap(): void
 }

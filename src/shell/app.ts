@@ -1,4 +1,20 @@
-import type { AppOf } from '../app.ts'
+import type { AppOf } from '../base/app_of.ts'
+import type { Notices } from '../base/interaction/notices.ts'
+import type { UiElements } from '../page/ui_elements.ts'
+import type { ShellParts } from './parts.ts'
+import type { ShellServices } from './services.ts'
+import type { ShellState } from './state.ts'
 
-/** What the modules of this folder are handed: they write the folder's own slice of the session state and read the others. */
-export type App = AppOf<'shell'>
+/** The services of this folder and of those below it. */
+export interface Services {
+  readonly ui: UiElements
+  readonly notices: Notices
+  readonly shell: ShellServices
+}
+
+export interface States {
+  readonly shell: ShellState
+}
+
+/** What the modules of this folder are handed. */
+export type App = AppOf<Services & { readonly shell: ShellParts }, States, 'shell'>

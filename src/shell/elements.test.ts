@@ -2,7 +2,7 @@ import { readFileSync } from 'node:fs'
 import { fileURLToPath } from 'node:url'
 import { expect, test } from 'vitest'
 import { composePage } from '../../build/page_parts.ts'
-import { elementTags } from './elements.ts'
+import { elementTags } from '../page/ui_elements.ts'
 
 test('every listed id stands exactly once in the composed page, on an element of its tag', () => {
   const folder = fileURLToPath(new URL('../page/', import.meta.url))

@@ -5,21 +5,14 @@ const outputTabs = ['markup', 'measure', 'modify', 'model'] as const
 export type OutputMenuTab = (typeof outputTabs)[number]
 
 /** The four floating menus: the file menu of the top bar and the three of the toolbar. At most one is open. */
-export function createMenus({ ui, session, shell, loading, navigation, edit }: App) {
+export function createMenus({ ui, session, notices }: App) {
   const state = session.shell
 
   const menus = {
-    file: { menu: ui.fileMenu, button: ui.openButton, prepare: () => loading.refreshRecentFileList() },
-    view: { menu: ui.viewMenu, button: ui.viewButton, prepare: () => navigation.updateViewSessionButtons() },
-    select: { menu: ui.selectMenu, button: ui.selectButton, prepare: () => edit.refreshEditMenuState() },
-    output: {
-      menu: ui.outputMenu,
-      button: ui.outputButton,
-      prepare() {
-        edit.refreshEditMenuState()
-        selectOutputMenuTab(state.outputMenuTab)
-      },
-    },
+    file: { menu: ui.fileMenu, button: ui.openButton },
+    view: { menu: ui.viewMenu, button: ui.viewButton },
+    select: { menu: ui.selectMenu, button: ui.selectButton },
+    output: { menu: ui.outputMenu, button: ui.outputButton },
   }
   const toolbarMenus = [ui.viewMenu, ui.selectMenu, ui.outputMenu]
 
@@ -44,13 +37,13 @@ export function createMenus({ ui, session, shell, loading, navigation, edit }: A
 
   /** A second press on its button closes a menu. */
   function toggleMenu(name: keyof typeof menus) {
-    const { menu, button, prepare } = menus[name]
+    const { menu, button } = menus[name]
     const wasOpen = isShown(menu)
     closeFloatingMenus()
     if (wasOpen) return
-    edit.setTransformPanelVisible(false)
     setShown(menu, true)
-    prepare()
+    if (name === 'output') selectOutputMenuTab(state.outputMenuTab)
+    notices.tell('panelOpened', name)
     setExpanded(button, true)
     ui.viewport.classList.toggle('floating-command-menu-open', name !== 'file')
   }
@@ -65,17 +58,10 @@ export function createMenus({ ui, session, shell, loading, navigation, edit }: A
     }
   }
 
-  function requireOpenModel(feature: string): boolean {
-    closeFloatingMenus()
-    if (session.loading.currentModel) return true
-    shell.showToast(`请先打开3DM模型，再使用${feature}`)
-    return false
-  }
-
   function closeLayersAndFieldPanels() {
     ui.layersPanel.classList.remove('open')
     ui.fieldPanel.classList.remove('open')
-    navigation.takeRoomBack()
+    notices.tell('panelsClosed', 'layersAndField')
   }
 
   function closeMenusOnOutsidePress({ target }: PointerEvent) {
@@ -87,26 +73,12 @@ export function createMenus({ ui, session, shell, loading, navigation, edit }: A
     if (toolbarMenus.some(isShown) && !element?.closest('.toolbar-menu-slot')) closeFloatingMenus()
   }
 
-  function closePanelsOnShadePress() {
-    if (isShown(ui.policyDocumentPanel)) {
-      shell.closePolicyDocument()
-    } else if (isShown(ui.privacyChoicePanel)) {
-      shell.showToast(privacyChoiceReminder)
-    } else {
-      closeLayersAndFieldPanels()
-      // Only who has had the tutorial before the eyes has seen it.
-      if (isShown(ui.tutorialPanel)) shell.closeTutorial(true)
-      shell.closeSidePanels()
-    }
-  }
-
   function wireMenus() {
     for (const [name, { button }] of Object.entries(menus))
       button.addEventListener('click', () => toggleMenu(name as keyof typeof menus))
     for (const name of outputTabs)
       tabs[name].button.addEventListener('click', () => selectOutputMenuTab(name))
     document.addEventListener('pointerdown', closeMenusOnOutsidePress)
-    ui.scrim.addEventListener('click', closePanelsOnShadePress)
     announcePanel(ui.layersPanel, ui.layersButton)
     announcePanel(ui.fieldPanel, ui.fieldButton)
     announcePanel(ui.settingsPanel, ui.settingsButton)
@@ -121,11 +93,7 @@ export function createMenus({ ui, session, shell, loading, navigation, edit }: A
   return {
     closeFloatingMenus,
     anyFloatingMenuOpen,
-    requireOpenModel,
     closeLayersAndFieldPanels,
     wireMenus,
   }
 }
-
-/** The privacy choice can only be left by choosing. */
-export const privacyChoiceReminder = '请阅读政策后选择“同意并进入”或“不同意并退出”'

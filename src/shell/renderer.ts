@@ -6,7 +6,7 @@ import type { App } from './app.ts'
 /** The browser gives a lost graphics context back within a few seconds, or never: it stops after several losses. */
 const restoreMs = 4000
 
-export function createRendererSetup({ ui, session: { shell }, loading }: App) {
+export function createRendererSetup({ ui, session: { shell }, notices }: App) {
   function createRenderer() {
     measureDepthWithinTriangles()
     layPicturesOnWhite()
@@ -35,12 +35,12 @@ export function createRendererSetup({ ui, session: { shell }, loading }: App) {
   function watchContext(renderer: WebGLRenderer) {
     let waiting = 0
     ui.canvas.addEventListener('webglcontextlost', () => {
-      waiting = window.setTimeout(loading.tellViewLost, restoreMs, true)
+      waiting = window.setTimeout(() => notices.tell('viewLost', true), restoreMs)
     })
     ui.canvas.addEventListener('webglcontextrestored', () => {
       renderer.setClearColor(ui.viewport.style.backgroundColor)
       clearTimeout(waiting)
-      loading.tellViewLost(false)
+      notices.tell('viewLost', false)
     })
   }
 

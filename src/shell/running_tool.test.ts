@@ -3,11 +3,12 @@ import { createFakeUi, type FakeElement } from '../../tests/support/fake_element
 import { createRecordingApp } from '../../tests/support/recording_app.ts'
 import type { PointerSample } from '../base/interaction/pointer_samples.ts'
 import type { RunningTool } from '../base/interaction/running_tool.ts'
-import { createBackButton } from './back_button.ts'
-import { createKeyboard } from './keyboard.ts'
+import { createBackButton } from '../page_controls/back_button.ts'
+import { wireGuideButtons } from '../page_controls/guide_buttons.ts'
+import { createKeyboard } from '../page_controls/keyboard.ts'
+import { createTapRouting } from '../page_controls/touch/tap_routing.ts'
 import { createToolGuide } from './tool_guide.ts'
 import { createToolModes } from './tool_modes.ts'
-import { createTapRouting } from './touch/tap_routing.ts'
 
 const tap = { clientX: 0, clientY: 0, pointerId: 1, timeStamp: 0 } as PointerSample
 
@@ -25,10 +26,10 @@ function startUnknownTool(traits: Partial<RunningTool> = {}) {
     anyFloatingMenuOpen: () => false,
     isSidePanelOpen: () => false,
   })
-  Object.assign(app.field, { isTextFindReplaceOpen: () => false, selectedMarkups: () => [] })
-  const guide = createToolGuide(app)
-  Object.assign(app.shell, guide)
-  guide.wireToolGuide()
+  Object.assign(app.field, { isTextFindReplaceOpen: () => false })
+  Object.assign(app.markList, { selectedMarkups: () => [] })
+  Object.assign(app.shell, createToolGuide(app))
+  wireGuideButtons(app)
   createKeyboard(app).installKeyboard()
 
   const asked: string[] = []
@@ -52,8 +53,7 @@ function startUnknownTool(traits: Partial<RunningTool> = {}) {
   const click = (id: keyof typeof app.ui) => (app.ui[id] as unknown as FakeElement).send('click')
   const acts = {
     'a tap in the single view': () => taps.routeTap(tap, 'single'),
-    'a tap in the active one of the four views': () =>
-      taps.routeTap(tap, app.session.navigation.activeQuadView),
+    'a tap in the active one of the four views': () => taps.routeTap(tap, app.session.views.activeQuadView),
     'the undo button of the guide': () => click('undoDrawingStep'),
     'the finish button of the guide': () => click('finishDrawingTool'),
     'the cancel button of the guide': () => click('cancelDrawingTool'),

@@ -2,7 +2,7 @@ import { isShown, setShown } from '../page/elements/element_state.ts'
 import type { App } from './app.ts'
 
 /** The settings, tutorial, about and policy panels: at most one of them is open, and the shade lies behind it. */
-export function createSidePanels({ ui, shell, navigation, edit, field }: App) {
+export function createSidePanels({ ui, notices }: App) {
   const isSettingsOpen = () => ui.settingsPanel.classList.contains('open')
 
   /** The shade belongs to whichever panel is open: one that closes must not uncover the page under another. */
@@ -13,32 +13,17 @@ export function createSidePanels({ ui, shell, navigation, edit, field }: App) {
   }
 
   function closeSidePanels() {
-    edit.closeTransformPrecisionDialog({ restoreFocus: false })
-    edit.closeObjectPropertiesDialog({ restoreFocus: false })
-    field.closeTextFindReplace()
     ui.settingsPanel.classList.remove('open')
     for (const panel of [ui.tutorialPanel, ui.aboutPanel, ui.policyDocumentPanel]) setShown(panel, false)
     refreshScrim()
-    navigation.takeRoomBack()
-  }
-
-  function openAboutPanel() {
-    shell.closeFloatingMenus()
-    shell.closeLayersAndFieldPanels()
-    closeSidePanels()
-    shell.readNetworkState()
-    shell.renderPrivacyStatus()
-    shell.renderOnlineCheckTimes()
-    setShown(ui.aboutPanel, true)
-    ui.aboutPanel.scrollTop = 0
-    refreshScrim()
+    notices.tell('panelsClosed', 'all')
   }
 
   function isSidePanelOpen(): boolean {
     return [ui.layersPanel, ui.fieldPanel].some((panel) => panel.classList.contains('open'))
   }
 
-  return { refreshScrim, closeSidePanels, openAboutPanel, isSidePanelOpen }
+  return { refreshScrim, closeSidePanels, isSidePanelOpen }
 }
 
 export type SidePanels = ReturnType<typeof createSidePanels>

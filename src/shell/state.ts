@@ -1,12 +1,10 @@
-import { type Object3D, Scene, type WebGLRenderer } from 'three'
+import { Scene, type WebGLRenderer } from 'three'
 import type { RunningTool } from '../base/interaction/running_tool.ts'
-import type { RenderPassCache, SharedAnswers } from '../base/model/ancestor_cache.ts'
 import { type DisplaySettings, defaultDisplaySettings } from '../base/view/settings_record.ts'
 import type { ViewportKey } from '../base/view/view_keys.ts'
-import type { FirstTap } from '../navigation/records.ts'
 import { type PickerColor, pickerColorFromHex } from './core/picker_color.ts'
-import { type NetworkState, type NoticeResult, normalizeNetworkState } from './core/service_records.ts'
 import type { GhostClickGuard } from './core/side_panel_presses.ts'
+import type { FirstTap } from './records.ts'
 
 /** A command that waits until enough objects are selected. */
 export interface PendingCommand {
@@ -34,36 +32,12 @@ export interface Finger {
   onlyActivates: boolean
 }
 
-/** What the last full material rebuild was made from; see the render passes. */
-export interface DisplayModeSwitchRecord {
-  readonly model: Object3D | null
-  readonly renderables: readonly Object3D[]
-  readonly count: number
-  readonly signature: string
-  readonly mode: string
-}
-
-/** Answers shared by all objects of one select-all. */
-export interface SelectAllCache {
-  readonly model: Object3D
-  readonly values: SharedAnswers<Object3D, readonly Object3D[]>
-  /** Selection items by block instance. */
-  readonly items: SharedAnswers<Object3D, unknown>
-}
-
-/** This subsystem's slice of the session state. */
+/** This folder's slice of the session state. */
 export interface ShellState {
   /** The settings in force; its fields are changed in place and the whole record is saved after each change. */
   displaySettings: DisplaySettings
   /** What the user chose last, while the settings hold what the open file or a restored view brought along. */
   chosenSettings: DisplaySettings
-  onlineCheckTimes: { lastAttemptAt: number; lastSuccessAt: number }
-  /** "accepted", "withdrawn", or empty while the user has not chosen. */
-  privacyChoice: '' | 'accepted' | 'withdrawn'
-  networkState: NetworkState
-  lastNoticeResult: NoticeResult | null
-  noticeCheckSequence: number
-  lastManualNoticeEventAt: number
 
   colorPickerTarget: HTMLInputElement | null
   colorPickerReturnFocus: HTMLElement | null
@@ -91,42 +65,26 @@ export interface ShellState {
   doubleTapState: FirstTap | null
   /** Pointers whose press only closed a menu or a side panel; the rest of them is swallowed. */
   readonly dismissPointers: Set<number>
+
   /** Swallows the click that a tap on the view still sends, when something else lies under the finger by then. */
   ghostClickGuard: GhostClickGuard | null
-  /** Clears the selection a little after a tap on nothing; 0 when none is pending. */
-  clearSelectionTimer: number
-
-  singleTitleClickGuardUntil: number
-  lastSingleTitleTap: {
-    readonly at: number
-    readonly x: number
-    readonly y: number
-    readonly model: Object3D | null
-    readonly view: string
-  } | null
-  quadTitleLongPressFired: boolean
-  quadTitleClickGuardUntil: number
+  /** 0 when no long press is pending. */
+  longPressTimer: number
+  /** The long press of the current press has fired: its release is no tap. */
+  longPressFired: boolean
+  /** Does what a tap left to be done, when no second one comes; 0 when nothing is. */
+  deferredWorkTimer: number
 
   statusLineTimer: number
   toastHideTimer: number
   /** None when the web view offers no media queries. */
   reducedMotionQuery: MediaQueryList | null
-
-  displayModeSwitchRecord: DisplayModeSwitchRecord | null
-  renderPassCache: RenderPassCache | null
-  selectAllCache: SelectAllCache | null
 }
 
 export function createShellState(): ShellState {
   return {
     displaySettings: { ...defaultDisplaySettings },
     chosenSettings: { ...defaultDisplaySettings },
-    onlineCheckTimes: { lastAttemptAt: 0, lastSuccessAt: 0 },
-    privacyChoice: '',
-    networkState: normalizeNetworkState(null),
-    lastNoticeResult: null,
-    noticeCheckSequence: 0,
-    lastManualNoticeEventAt: 0,
 
     colorPickerTarget: null,
     colorPickerReturnFocus: null,
@@ -146,21 +104,15 @@ export function createShellState(): ShellState {
     fingers: new Map(),
     doubleTapState: null,
     dismissPointers: new Set(),
-    ghostClickGuard: null,
-    clearSelectionTimer: 0,
 
-    singleTitleClickGuardUntil: 0,
-    lastSingleTitleTap: null,
-    quadTitleLongPressFired: false,
-    quadTitleClickGuardUntil: 0,
+    ghostClickGuard: null,
+    longPressTimer: 0,
+    longPressFired: false,
+    deferredWorkTimer: 0,
 
     statusLineTimer: 0,
     toastHideTimer: 0,
     reducedMotionQuery:
       typeof matchMedia === 'function' ? matchMedia('(prefers-reduced-motion: reduce)') : null,
-
-    displayModeSwitchRecord: null,
-    renderPassCache: null,
-    selectAllCache: null,
   }
 }

@@ -1,11 +1,10 @@
-import { pickToolNavigationMode } from '../base/interaction/running_tool.ts'
 import { setShown } from '../page/elements/element_state.ts'
 import { element } from '../page/elements/make_element.ts'
 import type { App } from './app.ts'
 import type { ShellServices } from './services.ts'
 
 /** The bar that leads through the steps of a tool, and what its three buttons do. */
-export function createToolGuide({ ui, session, shell, selection, field }: App) {
+export function createToolGuide({ ui, session, notices }: App) {
   const showToolGuide: ShellServices['showToolGuide'] = (title, text, options = {}) => {
     const { runningTool } = session.shell
     const { step = 1, total = 1, stepLabel = '', made } = options
@@ -29,43 +28,13 @@ export function createToolGuide({ ui, session, shell, selection, field }: App) {
     setShown(ui.finishDrawingTool, false)
   }
 
-  function navigationHintText(): string {
-    const { quadViewActive, activeQuadView, singleViewPreset } = session.navigation
-    const view = quadViewActive ? activeQuadView : singleViewPreset
-    return pickToolNavigationMode(session.shell.runningTool, view) === 'pan'
-      ? '单指拖动平移视窗，双指缩放和平移'
-      : '单指拖动旋转视窗，双指缩放和平移'
-  }
-
-  function finishRunningTool() {
-    if (!shell.finishPendingCommand({ force: true })) session.shell.runningTool?.finish?.()
-  }
-
-  function cancelRunningTool() {
-    if (!shell.cancelPendingCommand()) session.shell.runningTool?.cancel()
-  }
-
-  function undoLastToolStep() {
-    const tool = session.shell.runningTool
-    if (!tool?.undoStep) return
-    tool.undoStep()
-    selection.dropSnapPreview()
-    shell.showToolProgress()
-  }
-
   /** After a step of the tool that runs, or of the undo history: what the guide counts and the taken points are shown anew. */
   function showToolProgress() {
     session.shell.runningTool?.showGuide?.()
-    field.redrawMarkupLayer()
+    notices.tell('toolProgressed')
   }
 
-  function wireToolGuide() {
-    ui.undoDrawingStep.addEventListener('click', undoLastToolStep)
-    ui.finishDrawingTool.addEventListener('click', finishRunningTool)
-    ui.cancelDrawingTool.addEventListener('click', cancelRunningTool)
-  }
-
-  return { showToolGuide, hideToolGuide, navigationHintText, showToolProgress, wireToolGuide }
+  return { showToolGuide, hideToolGuide, showToolProgress }
 }
 
 /** A title that takes two lines breaks after a dot, never before one. */

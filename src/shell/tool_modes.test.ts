@@ -1,5 +1,6 @@
 import { describe, expect, test } from 'vitest'
 import { createFakeUi } from '../../tests/support/fake_elements.ts'
+import { hearAllNotices } from '../../tests/support/heard_notices.ts'
 import { createRecordingApp } from '../../tests/support/recording_app.ts'
 import {
   allowsNavigationWhilePicking,
@@ -10,6 +11,7 @@ import { createToolModes } from './tool_modes.ts'
 
 function createTools() {
   const { app, calls } = createRecordingApp()
+  hearAllNotices(app)
   const ui = createFakeUi()
   const { startTool, setToolMode } = createToolModes({ ...app, ui })
   const tool = (mode: string, more: Partial<RunningTool> = {}): RunningTool => ({
@@ -58,21 +60,21 @@ describe('a switch', () => {
     expect(names()).toContain('navigation.stopAutoOrbit')
   })
 
-  test('takes the snap of the old tool and its guide along, and then draws the marks anew', () => {
+  test('takes the guide of the old tool and its snap along, and then draws the marks anew', () => {
     const { names, start, setToolMode } = createTools()
     start('distance')
     names()
     setToolMode('zoom-window')
-    const steps = ['selection.dropSnapPreview', 'shell.hideToolGuide', 'field.redrawMarkupLayer']
+    const steps = ['shell.hideToolGuide', 'selection.dropSnapPreview', 'markupTools.redrawMarkupLayer']
     expect(names().filter((name) => steps.includes(name))).toEqual(steps)
   })
 
   test('leaves a command waiting in "select" only', () => {
     const { names, start, setToolMode } = createTools()
     setToolMode('select')
-    expect(names()).not.toContain('shell.cancelPendingCommand')
+    expect(names()).not.toContain('selection.cancelPendingCommand')
     start('distance')
-    expect(names()).toContain('shell.cancelPendingCommand')
+    expect(names()).toContain('selection.cancelPendingCommand')
   })
 
   test('to "select" in "select" keeps the first half of a double tap', () => {
@@ -95,7 +97,7 @@ test.each<[mode: 'select' | 'zoom-window' | 'distance', waitingCommand: boolean,
   if (waitingCommand) session.shell.pendingCommand = {} as never
   if (mode === 'distance') start(mode)
   else setToolMode(mode)
-  expect(!names().includes('display.closeWorkplanePanel')).toBe(goesOn)
+  expect(!names().includes('planeTools.closeWorkplanePanel')).toBe(goesOn)
 })
 
 test('the gizmo works in "select" and steps back for every tool', () => {

@@ -2,9 +2,9 @@ import type { Object3D } from 'three'
 import { expect, test, vi } from 'vitest'
 import { openEditedModel, polysurface } from '../../tests/support/edited_model.ts'
 import type { App } from '../app.ts'
-import { normalizeMarkupAnchor } from '../field/core/markup_plane.ts'
+import { createSiteIssues } from '../field/issues/site_issues.ts'
+import { normalizeMarkupAnchor } from '../mark_list/core/markup_plane.ts'
 import { captureTransformSnapshot } from '../session_edit/core/transform_snapshot.ts'
-import { createUnsavedWork } from './unsaved_work.ts'
 
 vi.stubGlobal('requestAnimationFrame', () => 0)
 
@@ -14,7 +14,9 @@ function open() {
   const [panel, mate] = [polysurface(2), polysurface(1)]
   const { app, select } = openEditedModel(panel, mate)
   select(panel, mate)
-  const { unsavedWork: lost, replaceWork } = createUnsavedWork(app)
+  Object.assign(app.ui.issueNote, { value: '' })
+  createSiteIssues(app)
+  const { unsavedWork: lost, replaceWork } = app.shell
   return { app, panel, select, lost, replaceWork }
 }
 
@@ -28,18 +30,18 @@ function drawPoints({ session }: App, count: number) {
   session.shell.runningTool = { points: Array(count).fill([0, 0, 0]) } as never
 }
 
-function editLayer(action: 'rename' | 'create' | 'delete', { ui, session, loading }: App) {
-  session.loading.layerActionSheetIndex = 2
-  loading.openLayerEditDialog(action)
+function editLayer(action: 'rename' | 'create' | 'delete', { ui, session, layerTools }: App) {
+  session.opened.layerActionSheetIndex = 2
+  layerTools.openLayerEditDialog(action)
   ui.layerEditName.value = '三层'
-  loading.applyLayerEdit()
+  layerTools.applyLayerEdit()
 }
 
-function listSnapshotText({ field, session }: App, note: string) {
+function listSnapshotText({ markList, session }: App, note: string) {
   const text = { id: 'a', type: 'text', color: '', text: '缝隙' } as const
-  field.addMarkups([{ ...text }])
-  field.noteStoredMarkups([text], 'snapshot')
-  field.removeMarkups(session.field.markupRecords)
+  markList.addMarkups([{ ...text }])
+  markList.noteStoredMarkups([text], 'snapshot')
+  markList.removeMarkups(session.markList.markupRecords)
   session.field.unsavedIssues = [{ note, markups: [normalizeMarkupAnchor(text)] } as never]
 }
 
@@ -84,7 +86,7 @@ test.each<[string, string, (opened: ReturnType<typeof open>) => void]>([
     '',
     ({ app, panel, select }) => {
       select(panel)
-      app.session.loading.layerActionSheetIndex = 2
+      app.session.opened.layerActionSheetIndex = 2
       app.edit.assignSelectionToLayer(true)
       app.edit.explodeSelection()
       app.edit.runHistoryStep('undo')
@@ -95,23 +97,23 @@ test.each<[string, string, (opened: ReturnType<typeof open>) => void]>([
   ['a renamed layer', '模型修改', ({ app }) => editLayer('rename', app)],
   ['a new layer', '模型修改', ({ app }) => editLayer('create', app)],
   ['a deleted layer', '模型修改', ({ app }) => editLayer('delete', app)],
-  ['an arrow', '标记和测量', ({ app }) => app.field.addMarkups([{ ...arrow }])],
+  ['an arrow', '标记和测量', ({ app }) => app.markList.addMarkups([{ ...arrow }])],
   [
     'an arrow that was saved, after the phone was turned',
     '',
     ({ app }) => {
-      app.field.addMarkups([{ ...arrow }])
-      app.field.noteStoredMarkups([arrow], 'issue')
-      app.field.moveMarkupsWithView(0.5, 2)
+      app.markList.addMarkups([{ ...arrow }])
+      app.markList.noteStoredMarkups([arrow], 'issue')
+      app.markList.moveMarkupsWithView(0.5, 2)
     },
   ],
   [
     'an arrow that was saved and then moved',
     '标记和测量',
     ({ app }) => {
-      app.field.addMarkups([{ ...arrow }])
-      app.field.noteStoredMarkups([arrow], 'issue')
-      app.session.field.markupRecords[0]!.x2 = 0.5
+      app.markList.addMarkups([{ ...arrow }])
+      app.markList.noteStoredMarkups([arrow], 'issue')
+      app.session.markList.markupRecords[0]!.x2 = 0.5
     },
   ],
   ['a text for another panel, in a snapshot, too', '', ({ app }) => listSnapshotText(app, '')],
@@ -124,8 +126,7 @@ test.each<[string, string, (opened: ReturnType<typeof open>) => void]>([
     'a note and a view',
     '问题备注、命名视图',
     ({ app }) => {
-      app.field.hasUnsavedNote = () => true
-      app.navigation.hasUnsavedViews = () => true
+      app.shell.countAsWork({ 问题备注: () => true, 命名视图: () => true })
     },
   ],
 ])('%s is lost as "%s"', (_, named, work) => {
@@ -140,8 +141,7 @@ test('who replaces work asks when some of it would be lost, and else does not wa
   let replaced = 0
   const replace = () => void replaced++
   app.shell.askUser = async ({ text }) => questions.push(text) > 1
-  app.navigation.hasUnsavedViews = () => false
-  app.field.addMarkups([{ ...arrow }])
+  app.markList.addMarkups([{ ...arrow }])
   replaceWork('恢复快照', ['命名视图'], replace)
   expect([replaced, questions]).toEqual([1, []])
   await replaceWork('清空标记', ['标记和测量'], replace)

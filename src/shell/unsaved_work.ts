@@ -1,42 +1,38 @@
 import type { App } from './app.ts'
 
-/** As the user is told of it. */
-export type Work =
-  | '尚未完成的绘制'
-  | '模型修改'
-  | '标记和测量'
-  | '问题备注'
-  | '未能保存的现场问题'
-  | '其他构件的标记和备注'
-  | '命名视图'
+/** As the user is told of it, in this order. */
+const order = [
+  '尚未完成的绘制',
+  '模型修改',
+  '标记和测量',
+  '问题备注',
+  '未能保存的现场问题',
+  '其他构件的标记和备注',
+  '命名视图',
+] as const
+export type Work = (typeof order)[number]
+
+export type WorkKinds = Partial<Readonly<Record<Work, () => boolean>>>
 
 /** Fewer are tapped again at once. */
 const manyPoints = 3
 
 /**
- * The one place that decides what counts as work. Whoever asks or warns before the open model goes, or the page with it, asks here,
- * and whoever puts something stored in the place of what the user made.
+ * The one place that knows what counts as work. Whoever asks or warns before the open model goes, or the page with it, asks here,
+ * and whoever puts something stored in the place of what the user made. Each folder says what it keeps of it.
  * How the model is looked at is no work: the view, the section plane, what is hidden, locked or on a layer that is off.
  */
-export function createUnsavedWork({ session, shell, loading, navigation, field, edit }: App) {
-  const isUnsaved: Readonly<Record<Work, () => boolean>> = {
-    尚未完成的绘制: () => (session.shell.runningTool?.points?.length ?? 0) >= manyPoints,
-    模型修改: () => edit.hasEdits() || loading.hasEditedLayers() || field.hasReplacedTexts(),
-    标记和测量: () => field.hasUnsavedMarks(),
-    问题备注: () => field.hasUnsavedNote(),
-    未能保存的现场问题: () => session.field.refusedIssues.length > 0,
-    // A snapshot of the view may hold the marks, too.
-    其他构件的标记和备注: () =>
-      session.field.unsavedIssues.some(
-        ({ note, markups }) => note !== '' || !markups.every((markup) => field.isMarkupStored(markup)),
-      ),
-    命名视图: () => navigation.hasUnsavedViews(),
+export function createUnsavedWork({ session, shell }: App) {
+  const kept = new Map<Work, (() => boolean)[]>(order.map((work) => [work, []]))
+
+  function countAsWork(kinds: WorkKinds) {
+    for (const [work, isUnsaved] of Object.entries(kinds)) kept.get(work as Work)!.push(isUnsaved)
   }
+  countAsWork({ 尚未完成的绘制: () => (session.shell.runningTool?.points?.length ?? 0) >= manyPoints })
 
   /** Named in Chinese; empty for nothing. */
-  function unsavedWork(among = Object.keys(isUnsaved) as readonly Work[]): string {
-    if (!session.loading.currentModel) return ''
-    return among.filter((work) => isUnsaved[work]()).join('、')
+  function unsavedWork(among: readonly Work[] = order): string {
+    return among.filter((work) => kept.get(work)!.some((isUnsaved) => isUnsaved())).join('、')
   }
 
   async function replaceWork(action: string, replaced: readonly Work[], replace: () => void) {
@@ -51,5 +47,5 @@ export function createUnsavedWork({ session, shell, loading, navigation, field, 
     if (!lost || (await shell.askUser(question))) replace()
   }
 
-  return { unsavedWork, replaceWork }
+  return { countAsWork, unsavedWork, replaceWork }
 }

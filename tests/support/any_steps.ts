@@ -3,7 +3,7 @@ import { vi } from 'vitest'
 import { readLineWorldPoints } from '../../src/base/model/drawn_geometry.ts'
 import { kindFlags } from '../../src/base/model/object_kinds.ts'
 import { VIEW_KEYS } from '../../src/base/view/view_keys.ts'
-import { refreshAfterLockChange } from '../../src/model_loading/locks/lock_refresh.ts'
+import { refreshAfterLockChange } from '../../src/layer_tools/lock_refresh.ts'
 import { applyPivotDelta, captureTransformSnapshot } from '../../src/session_edit/core/transform_snapshot.ts'
 import { someGlass, someObjects, someUnits } from './any_objects.ts'
 import { editedLayers } from './edited_model.ts'
@@ -39,12 +39,26 @@ export async function openAnyModel(
   const hasMuchGlass = next() < 0.05
   const isFacade = next() < 0.3
   const { app, toasts, openModel } = createWholeApp(drawFrame, { isLarge })
-  const { ui, session, shell, loading, display, navigation, selection, measure, field, edit } = app
+  const {
+    ui,
+    session,
+    shell,
+    pageControls,
+    display,
+    opened,
+    layerTools,
+    planeTools,
+    navigation,
+    selection,
+    measure,
+    field,
+    edit,
+  } = app
   shell.askUser = async () => true
 
   const layers = [0, 1, 2]
-  const shown = () => session.loading.renderableObjects.filter(loading.isVisibleInModel)
-  const free = () => shown().filter((object) => !loading.isEffectivelyLocked(object))
+  const shown = () => session.opened.renderableObjects.filter(opened.isVisibleInModel)
+  const free = () => shown().filter((object) => !opened.isEffectivelyLocked(object))
 
   function select() {
     const objects = free()
@@ -61,7 +75,7 @@ export async function openAnyModel(
   let endDrag: (() => void) | null = null
   const liftFinger = () => endDrag?.()
   function drag() {
-    const before = captureTransformSnapshot(edit.transformableRoots())
+    const before = captureTransformSnapshot(selection.transformableRoots())
     if (!before.ok) return
     const isScaled = next() < 0.3
     const pivot = isScaled ? new Matrix4().makeScale(0.5 + next(), 0.5 + next(), 1) : new Matrix4()
@@ -70,8 +84,8 @@ export async function openAnyModel(
       applyPivotDelta(before, new Matrix4(), pivot.setPosition(way, 0, 0))
       display.scheduleSectionCapRebuild()
       display.objectsDragged(before.roots, pivot)
-      if (isScaled || display.isModelCut()) loading.scheduleAnnotationLodUpdate()
-      shell.runFrame(performance.now())
+      if (isScaled || display.isModelCut()) display.scheduleAnnotationLodUpdate()
+      pageControls.runFrame(performance.now())
     }
     endDrag = () => {
       endDrag = null
@@ -81,14 +95,14 @@ export async function openAnyModel(
   }
 
   function scale() {
-    const before = captureTransformSnapshot(edit.transformableRoots())
+    const before = captureTransformSnapshot(selection.transformableRoots())
     if (!applyPivotDelta(before, new Matrix4(), new Matrix4().makeScale(1, 0.5 + next(), 1)).ok) return
     edit.refreshAfterTransform(before.roots)
     edit.recordTransformEdit('缩放', before)
   }
 
   /** Who copies all again and again waits longer each time. */
-  const isCrowded = () => session.loading.renderableObjects.length > 250
+  const isCrowded = () => session.opened.renderableObjects.length > 250
 
   function copy() {
     if (isCrowded()) return
@@ -101,13 +115,13 @@ export async function openAnyModel(
   }
 
   function cut(kind: 'trim' | 'split') {
-    const curve = among(free().filter((object) => kindFlags(object).isLine && loading.isCurveObject(object)))
+    const curve = among(free().filter((object) => kindFlags(object).isLine && opened.isCurveObject(object)))
     if (!curve) return
     const [from, to] = readLineWorldPoints(curve as Line) as [Vector3, Vector3]
     edit.startTrimSplit(kind)
     for (const part of [0.1 + next() / 3, 0.6 + next() / 3]) {
       // One tap is enough to split an open curve.
-      if (!loading.isVisibleInModel(curve)) break
+      if (!opened.isVisibleInModel(curve)) break
       const point = from.clone().lerp(to, part).toArray()
       selection.seenCurvesNear = () => [{ object: curve as Line, point, step: 0, distancePx: 0 }]
       edit.handleTrimSplitTap(tap)
@@ -146,41 +160,41 @@ export async function openAnyModel(
   }
 
   function assignLayer() {
-    session.loading.layerActionSheetIndex = among(layers)
+    session.opened.layerActionSheetIndex = among(layers)
     edit.assignSelectionToLayer(next() < 0.4 && !isCrowded())
   }
 
   function editLayer(action: 'rename' | 'delete') {
     const index = among(layers)
-    const { deletedLayerIndices: deleted } = session.edit
+    const { deletedLayerIndices: deleted } = session.opened
     if (deleted.has(index) || (action === 'delete' && deleted.size > 1)) return
-    Object.assign(session.loading, { layerActionSheetIndex: index, layerEditAction: action })
+    Object.assign(session.layerTools, { layerActionSheetIndex: index, layerEditAction: action })
     ui.layerEditName.value = among(['steel', 'x', 'y'])
-    loading.applyLayerEdit()
+    layerTools.applyLayerEdit()
   }
 
   function switchLayer() {
-    session.loading.layerVisibilityOverrides.set(among(layers), next() < 0.7)
-    loading.renderLayerPanel()
-    loading.deselectHidden()
+    session.opened.layerVisibilityOverrides.set(among(layers), next() < 0.7)
+    layerTools.renderLayerPanel()
+    layerTools.deselectHidden()
   }
 
   function lockLayer() {
-    session.loading.layerLockOverrides.set(among(layers), next() < 0.3)
+    session.opened.layerLockOverrides.set(among(layers), next() < 0.3)
     refreshAfterLockChange(app)
-    loading.renderLayerPanel()
+    layerTools.renderLayerPanel()
   }
 
   /** Also a single one of a placed block. */
   function lockPart() {
-    const part = among(session.loading.renderableObjects)
-    if (part) session.loading.objectLockOverrides.set(part, next() < 0.6)
+    const part = among(session.opened.renderableObjects)
+    if (part) session.opened.objectLockOverrides.set(part, next() < 0.6)
     refreshAfterLockChange(app)
   }
 
   function colorLayer() {
     const layer = among(layers)
-    session.loading.layerSessionColors.set(layer, among(['#00ff00', '#ff00ff', '#000000']))
+    session.opened.layerSessionColors.set(layer, among(['#00ff00', '#ff00ff', '#000000']))
     display.scheduleLayerDisplayRefresh(layer)
   }
 
@@ -190,19 +204,25 @@ export async function openAnyModel(
   }
 
   function isolateLayer() {
-    session.loading.layerActionSheetIndex = among(layers)
-    if (next() < 0.6) loading.isolateLayerSubtree()
-    else loading.setAllLayersVisible(true)
+    session.opened.layerActionSheetIndex = among(layers)
+    if (next() < 0.6) layerTools.isolateLayerSubtree()
+    else layerTools.setAllLayersVisible(true)
   }
 
   function cutModel() {
     const state = { enabled: next() < 0.6, flipped: next() < 0.5 }
     const quaternion: [number, number, number, number] = [0, Math.SQRT1_2, 0, Math.SQRT1_2]
-    display.restoreSectionPlane({ created: true, state, position: [1, 1, 0], quaternion, scale: [9, 9, 1] })
+    planeTools.restoreSectionPlane({
+      created: true,
+      state,
+      position: [1, 1, 0],
+      quaternion,
+      scale: [9, 9, 1],
+    })
   }
 
   function lookFromElsewhere() {
-    const room = session.navigation.modelBounds.clone().expandByScalar(5 + 20 * next())
+    const room = session.display.modelBounds.clone().expandByScalar(5 + 20 * next())
     const nearlyFromTheSide = new Vector3(0.1, -1, 0.05)
     const direction = among([new Vector3(0, 0, 1), new Vector3(1, -1, 1), nearlyFromTheSide])
     navigation.frameCameraToBox(room, direction.normalize())
@@ -210,8 +230,8 @@ export async function openAnyModel(
 
   function changeMode() {
     const mode = among(['shaded', 'rendered', 'transparent', 'wireframe'] as const)
-    if (session.navigation.quadViewActive) navigation.setQuadDisplayMode(mode, [among(VIEW_KEYS)])
-    else shell.changeSettings({ displayMode: mode })
+    if (session.views.quadViewActive) navigation.setQuadDisplayMode(mode, [among(VIEW_KEYS)])
+    else display.changeSettings({ displayMode: mode })
   }
 
   function analyzeEdges() {
@@ -260,16 +280,16 @@ export async function openAnyModel(
     filter,
     cutModel,
     analyzeEdges,
-    isolate: () => loading.setIsolationMode(among(['hide', 'ghost', 'normal'])),
-    hide: loading.hideCurrentComponent,
-    restoreAll: loading.restoreAllObjects,
-    lock: loading.toggleSelectionLock,
-    clearLocks: loading.clearManualLocks,
+    isolate: () => layerTools.setIsolationMode(among(['hide', 'ghost', 'normal'])),
+    hide: layerTools.hideCurrentComponent,
+    restoreAll: layerTools.restoreAllObjects,
+    lock: layerTools.toggleSelectionLock,
+    clearLocks: layerTools.clearManualLocks,
     lookFromElsewhere,
     changeMode,
     fourViews: () => navigation.setQuadViewEnabled(next() < 0.5),
-    showEdges: () => shell.changeSettings({ modelEdgesEnabled: next() < 0.7 }),
-    showCurves: () => shell.changeSettings({ curveObjectsEnabled: next() < 0.8 }),
+    showEdges: () => display.changeSettings({ modelEdgesEnabled: next() < 0.7 }),
+    showCurves: () => display.changeSettings({ curveObjectsEnabled: next() < 0.8 }),
   }
 
   function nextStep(): Step {
@@ -290,14 +310,14 @@ export async function openAnyModel(
     vi.runAllTimers()
     for (const _ of ['on the move', 'at rest']) {
       vi.advanceTimersByTime(500)
-      shell.runFrame(performance.now())
+      pageControls.runFrame(performance.now())
     }
   }
   /** What passes before the next step. In a large model the user goes on before all is done. */
   function pause() {
     if (!isLarge || next() < 0.3) return rest()
     vi.advanceTimersByTime(16)
-    shell.runFrame(performance.now())
+    pageControls.runFrame(performance.now())
   }
   function open() {
     openModel(
@@ -307,7 +327,7 @@ export async function openAnyModel(
       ...(isFacade ? someUnits() : []),
     )
     // With room for what is moved: texts out of view are left out at some later time.
-    navigation.frameViewPreset('top', session.navigation.modelBounds.clone().expandByScalar(10))
+    navigation.frameViewPreset('top', session.display.modelBounds.clone().expandByScalar(10))
     rest()
   }
 

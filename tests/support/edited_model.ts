@@ -11,13 +11,17 @@ import {
 import type { App } from '../../src/app.ts'
 import { finish } from '../../src/base/interaction/steps.ts'
 import { createDisplay } from '../../src/display/index.ts'
-import { createMarkupPlanes } from '../../src/field/markup/markup_planes.ts'
-import { createModelLoading } from '../../src/model_loading/index.ts'
-import { LabelMaker } from '../../src/model_loading/loader/label_sprites.ts'
+import { createRenderPasses } from '../../src/display/render_passes.ts'
+import { createLayerTools } from '../../src/layer_tools/index.ts'
+import { createMarkupPlanes } from '../../src/markup_tools/markup_planes.ts'
+import { createPointing } from '../../src/navigation/pointing.ts'
+import { createOpenModel } from '../../src/open_model/index.ts'
+import { LabelMaker } from '../../src/open_model/labels/label_sprites.ts'
+import { createPlaneTools } from '../../src/plane_tools/index.ts'
 import { createSelection } from '../../src/selection/index.ts'
 import { createSessionEdit } from '../../src/session_edit/index.ts'
-import { createRenderPasses } from '../../src/shell/render_passes.ts'
 import { createToolModes } from '../../src/shell/tool_modes.ts'
+import { createViews } from '../../src/views/index.ts'
 import { createFakeUi } from './fake_elements.ts'
 import { labelSurface } from './label_surface.ts'
 import { createRecordingApp } from './recording_app.ts'
@@ -41,40 +45,45 @@ const workForLaterFrames = {
 export function openEditedModel(...objects: Object3D[]) {
   const { app: recording, calls } = createRecordingApp()
   const app: App = { ...recording, ui: createFakeUi() }
-  Object.assign(app.field, createMarkupPlanes(app), { fieldFilterValues: () => [] })
+  Object.assign(app.markupTools, createMarkupPlanes(app))
   Object.assign(app.measure, { selectedAnalysisRoots: () => [] })
-  Object.assign(app.loading, createModelLoading(app), {
+  Object.assign(app.opened, createOpenModel(app))
+  Object.assign(app.layerTools, createLayerTools(app))
+  Object.assign(app.opened, {
     createLabelSprite: (...given: Parameters<LabelMaker['createLabelSprite']>) =>
       maker.createLabelSprite(...given),
+  })
+  Object.assign(app.layerTools, {
     renderLayerPanel() {
-      app.loading.refreshCurrentLayerStatus()
-      app.shell.runVisibilityPass()
+      app.layerTools.refreshCurrentLayerStatus()
+      app.display.runVisibilityPass()
     },
-    scheduleAnnotationLodUpdate() {},
   })
+  Object.assign(app.display, { scheduleAnnotationLodUpdate() {} })
   Object.assign(app.display, createDisplay(app), workForLaterFrames)
-  Object.assign(app.selection, createSelection(app), {
-    renderSelectionDetails() {},
-    dropSnapPreview() {},
-    projectToLayerPixels: () => null,
-  })
+  Object.assign(app.planeTools, createPlaneTools(app))
+  Object.assign(app.views, createViews(app))
+  Object.assign(app.navigation, createPointing(app))
+  Object.assign(app.selection, createSelection(app), { renderSelectionDetails() {}, dropSnapPreview() {} })
+  Object.assign(app.views, { projectToLayerPixels: () => null })
   Object.assign(app.edit, createSessionEdit(app))
-  Object.assign(app.shell, createRenderPasses(app), createToolModes(app))
+  Object.assign(app.display, createRenderPasses(app))
+  Object.assign(app.shell, createToolModes(app))
 
   const model = new Group()
   model.userData.layers = structuredClone(editedLayers)
   model.add(...objects)
-  app.session.loading.currentModel = model
-  finish(app.loading.buildDisplayObjectIndexInSteps())
-  app.loading.rebuildLayerTreeFromModel()
-  app.shell.runDisplayModePass()
-  app.shell.runVisibilityPass()
+  app.session.opened.currentModel = model
+  finish(app.opened.buildDisplayObjectIndexInSteps())
+  app.opened.rebuildLayerTreeFromModel()
+  app.display.runDisplayModePass()
+  app.display.runVisibilityPass()
   calls.length = 0
 
   const select = (...selected: Object3D[]) =>
     app.selection.selectItems(selected.map((object) => app.selection.resolveSelectionItem(object)))
   const selectedRoots = () => app.selection.currentSelectionItems().map(({ root }) => root)
-  const shown = () => app.session.loading.renderableObjects.filter(app.loading.isVisibleInModel)
+  const shown = () => app.session.opened.renderableObjects.filter(app.opened.isVisibleInModel)
   /** The messages since the last question. */
   const toasts = () =>
     calls.splice(0).flatMap(([name, text]) => (name === 'shell.showToast' ? String(text) : []))

@@ -1,4 +1,4 @@
-import type { UiElements } from '../../src/shell/elements.ts'
+import type { UiElements } from '../../src/page/ui_elements.ts'
 
 /** As much of a page element as modules need that only show, hide, mark and label. */
 export function fakeElement(classNames = '') {

@@ -1,4 +1,4 @@
-import type { LabelSurface } from '../../src/model_loading/loader/label_sprites.ts'
+import type { LabelSurface } from '../../src/open_model/labels/label_sprites.ts'
 
 /** A canvas that draws nothing; every letter is half as wide as the font is high. */
 export const labelSurface: LabelSurface = {

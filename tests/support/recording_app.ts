@@ -1,10 +1,18 @@
 import type { App } from '../../src/app.ts'
-import { createMarkupList } from '../../src/field/markup/markup_list.ts'
+import { createNotices } from '../../src/base/interaction/notices.ts'
+import { createBindings } from '../../src/mark_list/bindings.ts'
+import { createMarkupList } from '../../src/mark_list/markup_list.ts'
+import { createMarkupPlaces } from '../../src/mark_list/markup_places.ts'
+import { bindingObjectKey } from '../../src/mark_list/object_keys.ts'
+import { createMarkedViews } from '../../src/markup_tools/marked_views.ts'
+import { createModelUnit } from '../../src/open_model/model_unit.ts'
+import { createPassCache } from '../../src/open_model/pass_cache.ts'
 import { createSession } from '../../src/session.ts'
+import { createUnsavedWork } from '../../src/shell/unsaved_work.ts'
 
 /**
  * An app without a page, for tests of single modules: the session state is real, every service writes its name and
- * arguments into `calls` and answers nothing, except that the markup list is kept and that work handed to a cache is done. Give a service an answer by assigning it:
+ * arguments into `calls` and answers nothing, except that the markup list and the account of unsaved work are kept, and that work handed to a cache is done. Give a service an answer by assigning it:
  * `app.edit.x = () => …`.
  */
 export function createRecordingApp(): { app: App; calls: [name: string, ...args: unknown[]][] } {
@@ -25,21 +33,33 @@ export function createRecordingApp(): { app: App; calls: [name: string, ...args:
   const app: App = {
     ui: {} as App['ui'],
     session: createSession(),
+    notices: createNotices(),
     shell: services('shell'),
-    loading: services('loading'),
+    opened: services('opened'),
+    views: services('views'),
     display: services('display'),
     navigation: services('navigation'),
+    markList: services('markList'),
     selection: services('selection'),
     measure: services('measure'),
-    field: services('field'),
+    markupTools: services('markupTools'),
     edit: services('edit'),
+    planeTools: services('planeTools'),
+    layerTools: services('layerTools'),
+    savedViews: services('savedViews'),
+    field: services('field'),
+    opening: services('opening'),
+    pageControls: services('pageControls'),
   }
-  Object.assign(app.field, createMarkupList(app))
-  const atOnce = (work: () => unknown) => work()
-  Object.assign(app.shell, {
-    withPassCache: atOnce,
-    withPassCacheInSteps: (work: unknown) => work,
-    withSelectAllCache: atOnce,
+  Object.assign(app.shell, createUnsavedWork(app))
+  const bindings = createBindings(app)
+  Object.assign(app.markList, createMarkupList(app), bindings, {
+    bindings,
+    bindingObjectKey,
+    places: createMarkupPlaces(app),
   })
+  Object.assign(app.markupTools, { markedViews: createMarkedViews(app) })
+  Object.assign(app.opened, createPassCache(app), createModelUnit(app))
+  app.display.runSelectionTransition = (change) => change()
   return { app, calls }
 }

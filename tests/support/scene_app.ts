@@ -1,6 +1,8 @@
 import { Box3, Group, type Object3D, type OrthographicCamera, Vector3 } from 'three'
-import { createObjectLookups } from '../../src/model_loading/model_index/object_lookups.ts'
+import { createPointing } from '../../src/navigation/pointing.ts'
+import { createObjectLookups } from '../../src/open_model/object_lookups.ts'
 import { createSelection } from '../../src/selection/index.ts'
+import { createViews } from '../../src/views/index.ts'
 import { createFakeUi } from './fake_elements.ts'
 import { createRecordingApp } from './recording_app.ts'
 
@@ -16,13 +18,15 @@ export function createSceneApp(...objects: Object3D[]) {
   const { width, height } = sceneView
   const rect = { left: 0, top: 0, width, height }
   Object.assign(app, { ui: Object.assign(createFakeUi(), { canvas: { getBoundingClientRect: () => rect } }) })
+  Object.assign(app.views, createViews(app))
+  Object.assign(app.navigation, createPointing(app))
   Object.assign(app.selection, createSelection(app), { renderSelectionDetails() {} })
-  Object.assign(app.loading, createObjectLookups(app))
+  Object.assign(app.opened, createObjectLookups(app))
   Object.assign(app.display, { boxKeptBySection: (_: Object3D, box: Box3) => box })
-  Object.assign(app.edit, { isSessionRemoved: () => false })
+  Object.assign(app.opened, { isSessionRemoved: () => false })
 
-  const { navigation, loading } = app.session
-  const camera: OrthographicCamera = navigation.orthographicCamera
+  const { views, opened } = app.session
+  const camera: OrthographicCamera = views.orthographicCamera
   Object.assign(camera, {
     left: -width / 2,
     right: width / 2,
@@ -33,16 +37,16 @@ export function createSceneApp(...objects: Object3D[]) {
   camera.position.set(0, -1000, 0)
   camera.lookAt(new Vector3())
   camera.updateProjectionMatrix()
-  navigation.activeCamera = camera
+  views.activeCamera = camera
 
   const model = new Group()
   for (const object of objects) model.add(object)
   model.updateMatrixWorld()
-  loading.currentModel = model
-  app.navigation.currentVisibleBounds = () => new Box3().setFromObject(model)
+  opened.currentModel = model
+  app.display.currentVisibleBounds = () => new Box3().setFromObject(model)
   model.traverse((node) => {
     if ('isMesh' in node || 'isLine' in node || 'isPoints' in node || 'isSprite' in node)
-      loading.renderableObjects.push(node)
+      opened.renderableObjects.push(node)
   })
 
   /** The finger on the place where a point of the model shows. */

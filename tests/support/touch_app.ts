@@ -1,8 +1,10 @@
 import { Group } from 'three'
 import { vi } from 'vitest'
+import { createPointerWiring } from '../../src/page_controls/touch/pointer_wiring.ts'
 import { createRectangleGestures } from '../../src/selection/rectangle_gesture.ts'
-import { createPointerWiring } from '../../src/shell/touch/pointer_wiring.ts'
+import { createPress } from '../../src/shell/press.ts'
 import { createFakeUi, type FakeElement, fakeElement } from './fake_elements.ts'
+import { hearAllNotices } from './heard_notices.ts'
 import { createRecordingApp } from './recording_app.ts'
 
 /**
@@ -18,7 +20,7 @@ export function createTouchApp(
 ) {
   const { app: recording } = createRecordingApp()
   const app = { ...recording, ui: createFakeUi() }
-  const { ui, session, display, selection, navigation } = app
+  const { ui, session, display, selection, views, navigation } = app
   const input = Object.assign(fakeElement(), { dataset: { quadInput: 'iso' } })
   const singleView = (runsTool ? ui.markupLayer : ui.canvas) as unknown as FakeElement
   const surface = view === 'single' ? singleView : input
@@ -29,8 +31,8 @@ export function createTouchApp(
   })
   vi.stubGlobal('window', page)
 
-  session.loading.currentModel = new Group()
-  session.navigation.quadViewActive = view !== 'single'
+  session.opened.currentModel = new Group()
+  session.views.quadViewActive = view !== 'single'
   const arrived: string[] = []
   /** Events that the controls of the view do not hear. */
   const withheld: string[] = []
@@ -38,7 +40,6 @@ export function createTouchApp(
   Object.assign(display, { navigationActivity: { clear() {} } })
   Object.assign(navigation, { quadViewInputElement: () => input })
   Object.assign(selection, createRectangleGestures(app), {
-    interactionContextOf: () => ({ ...context, controls: {} }),
     pickObjectAt: () => (isObjectUnderFinger ? new Group() : null),
     toggleInSelection: () => arrived.push('long press'),
     handleSelectTap: () => arrived.push('tap'),
@@ -47,12 +48,15 @@ export function createTouchApp(
       selection.endRectangleGesture()
     },
   })
+  Object.assign(app.shell, createPress(app))
+  hearAllNotices(app)
+  Object.assign(views, { interactionContextOf: () => ({ ...context, controls: {} }) })
   if (runsTool) {
     const tool = { mode: 'distance', takeTap: () => arrived.push('point'), cancel() {} }
     Object.assign(session.shell, { toolMode: tool.mode, runningTool: tool })
   }
   const wiring = createPointerWiring(app)
-  Object.assign(app.shell, wiring)
+  Object.assign(app.pageControls, wiring)
   wiring.installPressGuards()
   wiring.installPointerListeners()
 
@@ -112,7 +116,7 @@ export function createTouchApp(
   function leftovers(): unknown[] {
     const { shell, selection } = session
     const held = shell.fingers.keys()
-    const begun = [selection.longPressTimer, selection.longPressFired, selection.rectangleGesture]
+    const begun = [shell.longPressTimer, shell.longPressFired, selection.rectangleGesture]
     return [...held, ...begun.filter(Boolean)]
   }
 

@@ -10,8 +10,8 @@ import {
 import { vi } from 'vitest'
 import { createApp } from '../../src/app.ts'
 import { finish } from '../../src/base/interaction/steps.ts'
-import { LabelMaker } from '../../src/model_loading/loader/label_sprites.ts'
-import { createSceneSetup } from '../../src/model_loading/scene_setup.ts'
+import { LabelMaker } from '../../src/open_model/labels/label_sprites.ts'
+import { createSceneSetup } from '../../src/opening/scene_setup.ts'
 import { fakeElement } from './fake_elements.ts'
 import { labelSurface } from './label_surface.ts'
 
@@ -113,7 +113,7 @@ export function createWholeApp(
   } as unknown as WebGLRenderer
   app.session.shell.renderer = renderer
   const maker = new LabelMaker(labelSurface)
-  Object.assign(app.loading, { createLabelSprite: maker.createLabelSprite.bind(maker) })
+  Object.assign(app.opened, { createLabelSprite: maker.createLabelSprite.bind(maker) })
   const toasts: string[] = []
   app.shell.showToast = (text) => void toasts.push(text)
   app.display.createSceneObjects()

@@ -219,3 +219,8 @@ export function offsetFromAnchor({
 }: MarkupRecord): ScreenPoint {
   return { x: offsetX ?? x2 - x1, y: offsetY ?? y2 - y1 }
 }
+
+/** Marks whose place on the screen moves with the camera. */
+export function followsTheModel(markup: { type: string; anchorMode?: string }): boolean {
+  return markup.type === 'measurement' || markup.anchorMode === 'model' || markup.anchorMode === 'plane'
+}

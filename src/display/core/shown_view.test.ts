@@ -3,7 +3,7 @@ import { OrbitControls } from 'three/addons/controls/OrbitControls.js'
 import { expect, test } from 'vitest'
 import { aimCameraAlongDirection } from '../../base/view/camera_math.ts'
 import { viewDirections } from '../../base/view/view_directions.ts'
-import { setOrbitControlsUpAxis } from '../../navigation/orbit_internals.ts'
+import { setOrbitControlsUpAxis } from '../../views/orbit_internals.ts'
 import { describeView, isSameView } from './shown_view.ts'
 
 const size = { width: 1000, height: 2000 }

@@ -1,5 +1,5 @@
 import type { Matrix4 } from 'three'
-import type { ViewCamera } from '../../navigation/records.ts'
+import type { ViewCamera } from '../../views/records.ts'
 
 /** What decides where things stand in a picture: its size, and the camera's place and lens. */
 export interface ShownView {

@@ -18,7 +18,7 @@ interface AnalysedTraits extends MergeTraits {
 /** Draws the lines that the edge analysis found. */
 export function createAnalysedEdges({ session }: App) {
   const material = createEdgeLineMaterial({ color: new Color(), opacity: 1, width: widthPx, onTop: true })
-  const linesOf = (mesh: Mesh) => session.measure.edgeAnalysisLines.get(mesh)
+  const linesOf = (mesh: Mesh) => session.display.edgeAnalysisLines.get(mesh)
 
   const analysedEdges: MergeKind<Mesh, AnalysedTraits> = {
     capacity: largestLineCount,

@@ -44,7 +44,7 @@ function openModel() {
   const scene = new Scene().add(model)
   Object.assign(app.session.shell, { scene })
   app.display.isKeptBySection = () => true
-  app.session.loading.currentModel = model
+  app.session.opened.currentModel = model
   const batches = createStaticBatches(app, noEdges)
 
   /** The meshes that a frame would draw. */
@@ -100,7 +100,7 @@ test('hundreds of panes that were selected as a whole are drawn as one again whe
   expect(glassPieces()).toHaveLength(1)
 
   const selected = panes.slice(3)
-  app.session.selection.selectedMembers = new Set(selected)
+  app.session.opened.selectedMembers = new Set(selected)
   for (const pane of selected) Object.assign(pane, { material: mark, userData: { tavikBaseMaterial: glass } })
   redraw.modelChanged()
   expect(glassPieces()).toHaveLength(1)
@@ -195,7 +195,7 @@ test('a change shows in the next frame', () => {
   createRedraw(app).modelChanged()
   expect(vertexCount()).toBe(24)
 
-  app.session.loading.currentModel = null
+  app.session.opened.currentModel = null
   expect(drawn()).not.toContain(null)
   expect(app.session.shell.scene.children).toHaveLength(1)
 })

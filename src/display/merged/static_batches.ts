@@ -60,7 +60,7 @@ interface ChangeLook extends Look<ChangeRound<Drawable>> {
  * has a set of copies for each display mode on the screen.
  */
 export function createStaticBatches(
-  { session, shell, display }: App,
+  { session, display, opened }: App,
   { hasEdges, mergedEdges, analysedEdges }: EdgeOverlays,
 ) {
   const state = session.display
@@ -115,7 +115,7 @@ export function createStaticBatches(
   function tryToMerge(): boolean {
     try {
       finishAhead()
-      const model = session.loading.currentModel
+      const model = session.opened.currentModel
       if (model !== mergedAt?.model) disposeStaticBatches()
       if (!model) return false
       mergedAt = mergeChanges(mergedAt, momentOf(model))
@@ -149,7 +149,7 @@ export function createStaticBatches(
    * nobody sees it: the graphics card takes over a few merged objects at a time, and the page need not keep the data of all of them.
    */
   function* mergeAhead(draw: () => void) {
-    const model = session.loading.currentModel
+    const model = session.opened.currentModel
     if (!model) return
     if (model !== mergedAt?.model) disposeStaticBatches()
     const own = { merging: prepare(model), moment: { ...momentOf(model), labelStep: null } }
@@ -174,7 +174,7 @@ export function createStaticBatches(
   function drawAlone(pieces: readonly Drawable[], draw: () => void) {
     const { scene } = session.shell
     const { children } = scene
-    const around = children.filter((child) => child !== session.loading.currentModel)
+    const around = children.filter((child) => child !== session.opened.currentModel)
     const ranges = pieces.map(({ geometry }) => ({ ...geometry.drawRange }))
     scene.children = [...around, ...state.fileLights, ...pieces]
     for (const { geometry } of pieces) geometry.setDrawRange(geometry.drawRange.start, 3)
@@ -222,7 +222,7 @@ export function createStaticBatches(
         return true
       },
     }
-    if (model.visible) yield* shell.withPassCacheInSteps(trimInSteps(model, look))
+    if (model.visible) yield* opened.withPassCacheInSteps(trimInSteps(model, look))
     areManySeeThrough =
       unmerged.length > mostSingleSeeThrough ||
       (unmerged.length > 0 && unmerged.length + countSelectedGlass() > mostSingleSeeThrough)
@@ -244,7 +244,7 @@ export function createStaticBatches(
   /** The rest of a glass façade must not look different while most of it is selected, and is not seen through. */
   function countSelectedGlass(): number {
     let count = 0
-    for (const object of session.selection.selectedMembers) {
+    for (const object of session.opened.selectedMembers) {
       const material = dataOf(object).tavikBaseMaterial
       if (material && isSeeThrough({ material }) && !isSeeThrough(object as Drawable)) count++
     }
@@ -274,7 +274,7 @@ export function createStaticBatches(
     const look = lookAtChanges()
     takeOut(replaced, look)
     // What is new finds its place after the others have changed theirs.
-    const isEnough = shell.withPassCache(
+    const isEnough = opened.withPassCache(
       () => followRestyled(restyled, replaced, look) && putBack(replaced, { ...look, areStanding: false }),
     )
     if (!isEnough) return false
@@ -379,13 +379,13 @@ export function createStaticBatches(
 
   function isInSight(object: Object3D | null): boolean {
     if (!object?.visible) return false
-    return object === session.loading.currentModel || isInSight(object.parent)
+    return object === session.opened.currentModel || isInSight(object.parent)
   }
 
   /** What is new in the model may stand in a group that is as new, and not drawn. */
   function isInRest(object: Object3D): boolean {
     const { parent } = object
-    if (!parent || object === session.loading.currentModel) return true
+    if (!parent || object === session.opened.currentModel) return true
     const rest = trimmed.get(parent)
     return (!rest || (rest.length > 0 && rest.includes(object))) && isInRest(parent)
   }
@@ -466,7 +466,7 @@ export function createStaticBatches(
   }
 
   /** Or did so before. */
-  const showsAnalysis = () => session.measure.edgeAnalysisLines.size > 0 || analysed.group.children.length > 0
+  const showsAnalysis = () => session.display.edgeAnalysisLines.size > 0 || analysed.group.children.length > 0
 
   function disposeStaticBatches() {
     ahead = null

@@ -14,7 +14,8 @@ import {
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { createSceneApp, sceneView } from '../../../tests/support/scene_app.ts'
 import { readSectionSnapshot } from '../../base/view/section_snapshot.ts'
-import { bindingObjectKey } from '../../measure/object_keys.ts'
+import { bindingObjectKey } from '../../mark_list/object_keys.ts'
+import { createPlaneTools } from '../../plane_tools/index.ts'
 import { applyPivotDelta, captureTransformSnapshot } from '../../session_edit/core/transform_snapshot.ts'
 import { normalizeSectionState } from '../core/section/section_geometry.ts'
 import { createViewModes } from '../view_modes.ts'
@@ -50,12 +51,13 @@ function sectionApp(...objects: Object3D[]) {
   const { app } = createSceneApp(...objects)
   const section = createSection(app, createViewModes(app))
   Object.assign(app.display, section)
-  app.shell.requireOpenModel = () => true
-  app.loading.layerStates = () => []
+  Object.assign(app.planeTools, createPlaneTools(app))
+  app.opened.requireOpenModel = () => true
+  app.opened.layerStates = () => []
   Object.assign(app.edit, { gizmoHandlePlaces: () => [] })
   Object.assign(app.navigation, {
     slideIntoFreeView: () => true,
-    currentVisibleBounds: () => new Box3().setFromObject(app.session.loading.currentModel!),
+    currentVisibleBounds: () => new Box3().setFromObject(app.session.opened.currentModel!),
   })
   Object.assign(app.measure, { bindingObjectKey, millimetersPerModelUnit: () => 1 })
   const state = app.session.display
@@ -111,7 +113,7 @@ test.each([
   ['below the model, the model', -5, false],
 ])('from above a new cut keeps %s', (_case, height, isFlipped) => {
   const { app, state } = sectionApp(box('one'))
-  app.session.navigation.activeCamera = new PerspectiveCamera().translateZ(50)
+  app.session.views.activeCamera = new PerspectiveCamera().translateZ(50)
   state.sectionPlaneHandle.position.z = height
   expect(createSectionScene(app).isNewCutFlipped()).toBe(isFlipped)
 })
@@ -160,7 +162,7 @@ test('the scope of the selection is the selected placement of a block, not all o
   const { app, state, cut } = sectionApp(one, other)
   const [member, otherMember] = [one.children[0] as Mesh, other.children[0] as Mesh]
   app.selection.selectObject(member)
-  app.display.openSectionPanel()
+  app.planeTools.openSectionPanel()
   expect(state.sectionScope.selectedKeys).toEqual(['first'])
   cut({ scope: 'selected', ...state.sectionScope })
   expect([member, otherMember].map(isCut)).toEqual([true, false])
@@ -170,9 +172,9 @@ test('of a block that was taken apart, the scope of the selection is the selecte
   const [one, other] = [placement('first'), placement('second')]
   const { app, state, cut } = sectionApp(one, other)
   const [member, otherMember] = [one.children[0] as Mesh, other.children[0] as Mesh]
-  app.session.edit.sessionGroupRegistry.ignoreImportedGrouping({ owner: one, key: one.uuid })
+  app.session.opened.sessionGroupRegistry.ignoreImportedGrouping({ owner: one, key: one.uuid })
   app.selection.selectObject(member)
-  app.display.openSectionPanel()
+  app.planeTools.openSectionPanel()
   cut({ scope: 'selected', ...state.sectionScope })
   expect([member, otherMember].map(isCut)).toEqual([true, false])
 })
@@ -186,7 +188,7 @@ test.each([
   const { app, state } = sectionApp(...blocks)
   const section = normalizeSectionState({ enabled: true, scope: 'selected', selectedKeys: [key] })
   state.sectionPlaneState = section
-  expect(app.display.restoreSectionPlane(app.display.sectionSnapshot())).toBe(told)
+  expect(app.planeTools.restoreSectionPlane(app.planeTools.sectionSnapshot())).toBe(told)
   expect(blocks.map((block) => isCut(block.children[0] as Mesh))).toEqual(cut)
   app.display.restoreSectionMaterials()
 })
@@ -199,12 +201,12 @@ test.each([
   (_, layers, cut) => {
     const boxes = [box('on 4'), box('on 5')]
     const { app, state } = sectionApp(...boxes)
-    app.loading.layerIndexOf = (object) => (object === boxes[0] ? 4 : 5)
-    app.loading.layerStates = () => [{ index: 4, id: 'walls' }] as never
+    app.opened.layerIndexOf = (object) => (object === boxes[0] ? 4 : 5)
+    app.opened.layerStates = () => [{ index: 4, id: 'walls' }] as never
     state.sectionPlaneState = normalizeSectionState({ enabled: true, scope: 'layer', layerIndex: 4 })
-    const stored = readSectionSnapshot(app.display.sectionSnapshot())
-    app.loading.layerStates = () => layers as never
-    app.display.restoreSectionPlane(stored)
+    const stored = readSectionSnapshot(app.planeTools.sectionSnapshot())
+    app.opened.layerStates = () => layers as never
+    app.planeTools.restoreSectionPlane(stored)
     expect(boxes.map(isCut)).toEqual(cut)
     app.display.restoreSectionMaterials()
   },
@@ -232,7 +234,7 @@ test('a plane that was dragged goes back to the middle with its frame', () => {
   applyPivotDelta(captureTransformSnapshot([handle]), new Matrix4(), aside)
   section.updateSectionPlaneMarker()
   expect(marker.position.x).toBe(50)
-  app.display.recenterSectionPlane()
+  app.planeTools.recenterSectionPlane()
   expect(marker.position.x).toBe(0)
 })
 

@@ -2,20 +2,12 @@ import type { App } from '../app.ts'
 import type { ViewModes } from '../view_modes.ts'
 import { createSectionCaps } from './section_caps.ts'
 import { createSectionClipping } from './section_clipping.ts'
-import { createSectionDrawing } from './section_drawing.ts'
-import { createSectionPanel } from './section_panel.ts'
 import { createSectionScene } from './section_scene.ts'
 
-/** The section plane: what stands in the scene, the cut, its closed surfaces, and how the user makes and changes it. */
+/** The section plane: what stands in the scene, the cut, and its closed surfaces. */
 export function createSection(app: App, viewModes: ViewModes) {
   const scene = createSectionScene(app)
   const caps = createSectionCaps(app, viewModes)
   const clipping = createSectionClipping(app, caps, scene)
-  return {
-    ...scene,
-    ...caps,
-    ...clipping,
-    ...createSectionDrawing(app, scene),
-    ...createSectionPanel(app, caps, clipping, scene),
-  }
+  return { ...scene, ...caps, ...clipping, sectionScene: scene, sectionCaps: caps, sectionClipping: clipping }
 }

@@ -31,7 +31,7 @@ interface Cut {
 }
 
 /** Fills the cut through solids and draws its outline. */
-export function createSectionCaps({ ui, session, loading, display, edit }: App, { drawnMode }: ViewModes) {
+export function createSectionCaps({ ui, session, opened, display }: App, { drawnMode }: ViewModes) {
   const state = session.display
   const group = state.sectionCapGroup
   let timer: ReturnType<typeof setTimeout> | undefined
@@ -60,7 +60,7 @@ export function createSectionCaps({ ui, session, loading, display, edit }: App, 
 
   function isWanted(): boolean {
     const { enabled, capEnabled, edgeEnabled } = state.sectionPlaneState
-    return session.loading.currentModel !== null && enabled && (capEnabled || edgeEnabled)
+    return session.opened.currentModel !== null && enabled && (capEnabled || edgeEnabled)
   }
 
   function closeCut(meshes: readonly Mesh[]) {
@@ -83,7 +83,7 @@ export function createSectionCaps({ ui, session, loading, display, edit }: App, 
   }
 
   function* closingSteps({ meshes, planes }: Cut): Generator<void, void> {
-    const modelSize = session.navigation.modelBounds.getSize(new Vector3()).length()
+    const modelSize = session.display.modelBounds.getSize(new Vector3()).length()
     const tolerance = Math.max(modelSize * toleranceShare, toleranceShare)
     const made: SectionCap[] = []
     for (const plane of planes) made.push(yield* buildSectionCap(meshes, plane, tolerance))
@@ -115,9 +115,9 @@ export function createSectionCaps({ ui, session, loading, display, edit }: App, 
       isPlainMesh(object) &&
       !isOverlay(object) &&
       object.geometry.hasAttribute('position') &&
-      loading.isVisibleInModel(object) &&
-      !loading.isAnnotationObject(object) &&
-      !edit.isSessionRemoved(object)
+      opened.isVisibleInModel(object) &&
+      !opened.isAnnotationObject(object) &&
+      !opened.isSessionRemoved(object)
     )
   }
 

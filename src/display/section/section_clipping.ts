@@ -17,7 +17,7 @@ export const sectionKeyOf = (object: Object3D) => placedId(object) || object.uui
  * moves moves everywhere at once. The merged copies that are drawn for large models wear the same materials.
  */
 export function createSectionClipping(
-  { session, loading, display, measure, edit }: App,
+  { session, display, opened }: App,
   { rebuildSectionCaps, hideSectionCaps, scheduleSectionCapRebuild }: SectionCaps,
   { updateSectionPlaneMarker }: SectionScene,
 ) {
@@ -29,7 +29,7 @@ export function createSectionClipping(
   function applySectionClipping() {
     restoreSectionMaterials()
     updateSectionRuntimePlanes()
-    if (state.sectionPlaneState.enabled && session.loading.currentModel) cutModel()
+    if (state.sectionPlaneState.enabled && session.opened.currentModel) cutModel()
     rebuildSectionCaps()
   }
 
@@ -37,9 +37,9 @@ export function createSectionClipping(
     const isInScope = scopeTest()
     /** What objects outside the scope wear must not be cut. */
     const spared = new Set<Material>()
-    for (const object of session.loading.renderableObjects) {
+    for (const object of session.opened.renderableObjects) {
       const materials = materialsOf((object as Mesh).material)
-      if (materials.length === 0 || edit.isSessionRemoved(object)) continue
+      if (materials.length === 0 || opened.isSessionRemoved(object)) continue
       if (isInScope(object)) state.sectionCutObjects.add(object)
       else for (const material of materials) spared.add(material)
     }
@@ -81,7 +81,7 @@ export function createSectionClipping(
   function restoreSectionMaterials() {
     display.modelChanged()
     // Text dots that come back or go leave the others other places.
-    loading.scheduleAnnotationLodUpdate()
+    display.scheduleAnnotationLodUpdate()
     hideSectionCaps()
     for (const [object, { previous, replacement }] of state.sectionOriginalMaterials) {
       // Whoever has given the object another material since then knows better.
@@ -100,17 +100,17 @@ export function createSectionClipping(
     const { scope, layerIndex, selectedKeys } = state.sectionPlaneState
     if (scope === 'all') return () => true
     if (scope === 'layer')
-      return (object) => layerIndex !== null && loading.layerIndexOf(object) === layerIndex
+      return (object) => layerIndex !== null && opened.layerIndexOf(object) === layerIndex
     const keys = new Set(selectedKeys)
     // Earlier versions stored the id alone, also of what lies in a block.
     const isSelected = (node: Object3D) =>
       keys.has(sectionKeyOf(node)) || keys.has(dataOf(node).attributes?.id ?? '')
     return (object) => {
       let node: Object3D | null = object
-      while (node && node !== session.loading.currentModel && !isSelected(node)) {
+      while (node && node !== session.opened.currentModel && !isSelected(node)) {
         node = node.parent
       }
-      return node !== null && node !== session.loading.currentModel
+      return node !== null && node !== session.opened.currentModel
     }
   }
 
@@ -118,7 +118,7 @@ export function createSectionClipping(
   function updateSectionRuntimePlanes() {
     const { sectionPlaneHandle: handle, sectionClippingPlanes } = state
     const normal = new Vector3(0, 0, 1).applyQuaternion(handle.quaternion)
-    const unit = measure.millimetersPerModelUnit() ?? 1
+    const unit = opened.millimetersPerModelUnit() ?? 1
     const planes = sectionClipPlanes(handle.position, normal, state.sectionPlaneState, unit)
     sectionClippingPlanes.splice(0, sectionClippingPlanes.length, ...planes)
   }
@@ -132,7 +132,7 @@ export function createSectionClipping(
       scheduleSectionCapRebuild()
       updateSectionPlaneMarker()
       display.textsPlaced()
-      loading.scheduleAnnotationLodUpdate()
+      display.scheduleAnnotationLodUpdate()
       return
     }
     refreshFrame ||= requestAnimationFrame(() => {
@@ -156,7 +156,7 @@ export function createSectionClipping(
 
   function isCutAway(object: Object3D): boolean {
     if (!state.sectionCutObjects.has(object)) return false
-    const box = loading.objectRecordOf(object)?.box ?? new Box3()
+    const box = opened.objectRecordOf(object)?.box ?? new Box3()
     if (box.isEmpty()) return !isKeptBySection(object, object.getWorldPosition(new Vector3()))
     return state.sectionClippingPlanes.some((plane) => isBehind(box, plane))
   }

@@ -32,7 +32,7 @@ const markerRenderOrder = 1900
  * The section plane as it stands in the scene: an unseen handle that can be tapped and moved, and over it a frame with
  * arrows towards the side that is kept.
  */
-export function createSectionScene({ session, navigation }: App) {
+export function createSectionScene({ session, display }: App) {
   const { sectionPlaneHandle: handle, sectionPlaneMarker: marker, sectionCapGroup } = session.display
   const drawnOver = { depthTest: false, depthWrite: false, transparent: true }
   const arrowHeads = new Mesh(new BufferGeometry(), new MeshBasicMaterial({ ...drawnOver, side: DoubleSide }))
@@ -89,20 +89,20 @@ export function createSectionScene({ session, navigation }: App) {
    */
   function isNewCutFlipped(): boolean {
     const normal = new Vector3(0, 0, 1).applyQuaternion(handle.quaternion)
-    const camera = session.navigation.activeCamera
+    const camera = session.views.activeCamera
     const towardsEye =
       'isOrthographicCamera' in camera
         ? camera.getWorldDirection(new Vector3()).negate()
         : camera.position.clone().sub(handle.position)
     const facesEye = normal.dot(towardsEye) > 0
     const behind = facesEye ? normal.negate() : normal
-    const model = navigation.currentVisibleBounds({ withCutAway: true })
+    const model = display.currentVisibleBounds({ withCutAway: true })
     const reach = reachesTo(model, new Plane().setFromNormalAndCoplanarPoint(behind, handle.position))
     return reach > leastKeptShare * 2 * halfExtentAlong(model, behind) ? facesEye : !facesEye
   }
 
   function resetSectionPlaneHandle() {
-    const box = navigation.currentVisibleBounds({ withCutAway: true })
+    const box = display.currentVisibleBounds({ withCutAway: true })
     const size = box.getSize(new Vector3())
     const least = leastFrameShare * Math.max(size.x, size.y, size.z) || 1
     box.getCenter(handle.position)

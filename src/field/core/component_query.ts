@@ -1,5 +1,5 @@
 import { normalizeBoardNumberKey } from '../../base/model/board_numbers.ts'
-import type { FieldComponentRecord } from '../records.ts'
+import type { FieldComponentRecord } from '../../shell/records.ts'
 import { escapeForPattern } from './text_match.ts'
 
 export interface ComponentHit {

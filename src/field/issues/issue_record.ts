@@ -2,8 +2,8 @@ import type { MarkedComponent, MarkupRecord } from '../../base/markup/markup_rec
 import { randomId } from '../../base/storage/random_id.ts'
 import { copyAsJson } from '../../base/storage/stored_values.ts'
 import type { MarkedView } from '../../base/view/named_view_record.ts'
+import { normalizeMarkupAnchor } from '../../mark_list/core/markup_plane.ts'
 import type { App } from '../app.ts'
-import { normalizeMarkupAnchor } from '../core/markup_plane.ts'
 import type { SiteIssue } from '../records.ts'
 
 export interface IssueContent {
@@ -16,12 +16,12 @@ export const isCut = ({ display: { sectionPlanePlaced, sectionPlaneState } }: Ap
   sectionPlanePlaced && sectionPlaneState.enabled
 
 /** An issue as it is stored. */
-export function createIssueRecord({ session, display }: App) {
+export function createIssueRecord({ session, planeTools }: App) {
   function issueOf({ component, markups, note }: IssueContent, camera: MarkedView): SiteIssue {
     return {
       schemaVersion: 2,
       id: randomId('issue'),
-      fileName: session.loading.openFileInfo?.name ?? '',
+      fileName: session.opened.openFileInfo?.name ?? '',
       objectName: component?.name ?? '',
       objectId: component?.id ?? '',
       layer: component?.layer ?? '',
@@ -29,7 +29,7 @@ export function createIssueRecord({ session, display }: App) {
       markups: copyAsJson(markups, []).map(normalizeMarkupAnchor),
       camera,
       createdAt: new Date().toISOString(),
-      section: isCut(session) ? display.sectionSnapshot() : null,
+      section: isCut(session) ? planeTools.sectionSnapshot() : null,
     }
   }
 

@@ -6,10 +6,13 @@ import { createTextStore } from '../../../tests/support/text_store.ts'
 import type { App } from '../../app.ts'
 import type { MarkupRecord } from '../../base/markup/markup_record.ts'
 import { idInModel } from '../../base/model/id_in_model.ts'
+import { createSceneBounds } from '../../display/scene_bounds.ts'
+import { createMarkList } from '../../mark_list/index.ts'
+import { createMarkupPlaces } from '../../mark_list/markup_places.ts'
+import { createMarkedViews } from '../../markup_tools/marked_views.ts'
 import { createNavigation } from '../../navigation/index.ts'
 import type { StoredSiteIssue } from '../core/site_issue_store.ts'
-import { createMarkedViews } from '../markup/marked_views.ts'
-import { createMarkupPlaces } from '../markup/markup_places.ts'
+import { hearNotices } from '../heard_notices.ts'
 import type { SiteIssue } from '../records.ts'
 import { componentInQuestion } from '../selected_component.ts'
 import { createIssueRestore } from './issue_restore.ts'
@@ -32,19 +35,22 @@ function restoring(issue: StoredSiteIssue, others: readonly Group[] = []) {
   const [nameless, first, removed] = [panel(''), panel('first'), panel('removed')]
   const scene = createSceneApp(nameless, first, removed, block, ...others)
   const { app } = scene
-  const { loading, selection } = app.session
-  loading.objectRecords = loading.renderableObjects.map((object) => ({ object, box: new Box3() })) as never
-  Object.assign(app.edit, { isSessionRemoved: (object: object) => object === removed })
+  const { opened } = app.session
+  opened.objectRecords = opened.renderableObjects.map((object) => ({ object, box: new Box3() })) as never
+  Object.assign(app.opened, { isSessionRemoved: (object: object) => object === removed })
   Object.assign(app.ui.viewport, { clientWidth: 400, clientHeight: 800 })
   Object.assign(app.ui.canvas, { ownerDocument: new EventTarget() })
+  Object.assign(app.display, createSceneBounds(app))
   Object.assign(app.navigation, createNavigation(app))
-  app.session.navigation.orbitControls.domElement = app.ui.canvas
+  Object.assign(app.markList, createMarkList(app))
+  hearNotices(app)
+  app.session.views.orbitControls.domElement = app.ui.canvas
   Object.assign(app.ui.issueNote, { value: '' })
   app.session.field.siteIssues = [issue]
   Object.assign(app.field, createSiteIssues(app), { renderSiteIssueList() {} })
   createIssueRestore(app, createUnsavedIssues(app, createMarkedViews(app))).restoreIssue(issue)
-  const id = selection.primarySelectedObject?.userData['attributes'].id
-  return { ...scene, id, name: selection.selectionDisplayName }
+  const id = opened.primarySelectedObject?.userData['attributes'].id
+  return { ...scene, id, name: opened.selectionDisplayName }
 }
 
 test.each([
@@ -67,7 +73,7 @@ test('a panel of a building that stands twice is found in its own one', () => {
   const objectId = idInModel(meant)
   expect(objectId).toBe('east/GB-2')
   const { app } = restoring({ objectId, objectName: 'GB-2' }, towers)
-  expect(app.session.selection.primarySelectedObject).toBe(meant)
+  expect(app.session.opened.primarySelectedObject).toBe(meant)
 
   // Another version of the file may have numbered the panels anew.
   const { name, toasts } = restoring({ objectId, objectName: 'GB-1' }, towers)
@@ -78,8 +84,8 @@ test('a damaged issue brings back what can be read of it', () => {
   const camera = { position: [1, 2], target: [0, 0, 0], view: 'top' }
   const markups = [null, { id: 'a', type: 'arrow' }, 'x']
   const { app, toasts } = restoring({ objectId: 'first', camera, markups })
-  expect(app.session.field.markupRecords).toMatchObject([{ id: 'a', type: 'arrow' }])
-  expect(app.session.navigation.orthographicCamera.position.toArray()).toEqual([0, -1000, 0])
+  expect(app.session.markList.markupRecords).toMatchObject([{ id: 'a', type: 'arrow' }])
+  expect(app.session.views.orthographicCamera.position.toArray()).toEqual([0, -1000, 0])
   expect(toasts().at(-1)).toBe('已恢复该现场问题的定位和标记')
 })
 
@@ -88,9 +94,9 @@ test('the marks and the note of an issue leave with its panel; once one was chan
   const bound = { ...arrow('c'), type: 'text', anchorMode: 'model', worldPoint: [0, 0, 0] }
   const markups = [arrow('a'), measured, bound, arrow('changed')]
   const { app } = restoring({ objectId: 'first', note: '折边', markups })
-  const [, first, , inBlock] = app.session.loading.renderableObjects
-  const seen = () => [app.ui.issueNote.value, ...app.session.field.markupRecords.map(({ id }) => id)]
-  app.session.field.markupRecords.at(-1)!.x2 = 0.5
+  const [, first, , inBlock] = app.session.opened.renderableObjects
+  const seen = () => [app.ui.issueNote.value, ...app.session.markList.markupRecords.map(({ id }) => id)]
+  app.session.markList.markupRecords.at(-1)!.x2 = 0.5
   app.selection.clearSelection()
   app.selection.selectObject(first!)
   expect(seen()).toEqual(['折边', 'a', 'b', 'c', 'changed'])
@@ -104,31 +110,31 @@ test.each(['removed', ''])(
   'an issue that selects nothing, about "%s", leaves with the next panel, too',
   (objectId) => {
     const { app } = restoring({ objectId, objectName: 'LB-1', note: '折边', markups: [arrow('a')] })
-    const { field, loading } = app.session
+    const { markList, field, opened } = app.session
     expect(componentInQuestion(app)).toMatchObject({ id: objectId, name: 'LB-1' })
-    app.selection.selectObject(loading.renderableObjects[1]!)
-    expect([app.ui.issueNote.value, field.markupRecords, field.unsavedIssues]).toEqual(['', [], []])
+    app.selection.selectObject(opened.renderableObjects[1]!)
+    expect([app.ui.issueNote.value, markList.markupRecords, field.unsavedIssues]).toEqual(['', [], []])
   },
 )
 
 /** An arrow that a snapshot of the view holds, but no issue. */
 function marking() {
   const { app, toasts } = restoring({ objectId: 'first' })
-  const [, first, , other] = app.session.loading.renderableObjects
-  app.field.addMarkups([arrow('a')])
+  const [, first, , other] = app.session.opened.renderableObjects
+  app.markList.addMarkups([arrow('a')])
   app.field.claimMarks()
-  app.field.noteStoredMarkups([arrow('a')], 'snapshot')
-  const { orthographicCamera, orbitControls } = app.session.navigation
+  app.markList.noteStoredMarkups([arrow('a')], 'snapshot')
+  const { orthographicCamera, orbitControls } = app.session.views
   const pan = (way: number) => {
     for (const place of [orthographicCamera.position, orbitControls.target]) place.x += way
   }
-  const marks = () => app.session.field.markupRecords.map(({ id }) => id)
+  const marks = () => app.session.markList.markupRecords.map(({ id }) => id)
   return { app, first: first!, other: other!, pan, marks, toasts }
 }
 
 test('marks come back with their panel where they point at it, and else wait in the list with their view', () => {
   const { app, first, other, pan, marks, toasts } = marking()
-  const { x } = app.session.navigation.orbitControls.target
+  const { x } = app.session.views.orbitControls.target
   pan(60)
   app.selection.selectObject(other)
   app.selection.selectObject(first)
@@ -146,7 +152,7 @@ test('marks come back with their panel where they point at it, and else wait in 
 function saveIssue(app: App): SiteIssue {
   vi.stubGlobal('localStorage', createTextStore())
   vi.stubGlobal('document', { createElement: () => Object.assign(fakeElement(), { append() {} }) })
-  app.session.loading.openFileInfo = { name: 'LB.3dm', size: 12, lastModified: 34 }
+  app.session.opened.openFileInfo = { name: 'LB.3dm', size: 12, lastModified: 34 }
   app.field.saveSiteIssue()
   return app.session.field.siteIssues.at(-1) as unknown as SiteIssue
 }
@@ -155,13 +161,13 @@ function saveIssue(app: App): SiteIssue {
 function markingThreeViews() {
   const marked = marking()
   const { app } = marked
-  const { navigation } = app.session
-  app.field.noteStoredMarkups([], 'snapshot')
+  const { navigation, views } = app.session
+  app.markList.noteStoredMarkups([], 'snapshot')
   for (const view of ['top', 'front'] as const)
     Object.assign(navigation.quadViewStates[view], { width: 160, height: 200 })
-  Object.assign(navigation, { quadViewActive: true, activeQuadView: 'front' })
+  Object.assign(views, { quadViewActive: true, activeQuadView: 'front' })
   for (const view of ['top', 'front'] as const) {
-    app.field.addMarkups([{ ...arrow(view), screenQuadView: view }])
+    app.markList.addMarkups([{ ...arrow(view), screenQuadView: view }])
     app.field.claimMarks()
   }
   const waiting = () =>
@@ -189,7 +195,7 @@ test.each([
   ['another view on the screen, when there are none', { activeQuadView: 'right' }, 'front'],
 ])('an issue takes the marks of %s; the others wait', (_, change, taken) => {
   const { app, waiting } = markingThreeViews()
-  Object.assign(app.session.navigation, change)
+  Object.assign(app.session.views, change)
   const issue = saveIssue(app)
   expect(issue.markups).toMatchObject([{ id: taken }])
   expect(issue.markups[0]).not.toHaveProperty('screenQuadView')
@@ -199,9 +205,9 @@ test.each([
 
 test('an arrow leaves with its view, and an issue that is saved meanwhile stores that view', () => {
   const { app, first, pan, toasts } = marking()
-  const { field, navigation } = app.session
+  const { markList, field, views } = app.session
   const { markupsIn } = createMarkupPlaces(app)
-  const { x } = navigation.orbitControls.target
+  const { x } = views.orbitControls.target
   const look = (way: number) => {
     pan(way)
     app.field.followView()
@@ -210,7 +216,7 @@ test('an arrow leaves with its view, and an issue that is saved meanwhile stores
   expect([look(0), look(60), toasts().at(-1)]).toEqual([1, 0, '标记随原视角收起，可在“现场”中查看'])
   // What was drawn over this view for no panel is no mark of the one that is selected now.
   app.selection.clearSelection()
-  field.markupRecords[0]!.component = undefined!
+  markList.markupRecords[0]!.component = undefined!
   app.selection.selectObject(first)
   expect(saveIssue(app)).toMatchObject({ markups: [], camera: { target: [x + 60, 0, 0] } })
   expect(field.unsavedIssues).toMatchObject([{ objectId: '', markups: [{ id: 'a' }] }])
@@ -219,8 +225,8 @@ test('an arrow leaves with its view, and an issue that is saved meanwhile stores
 test('marks that wait for their view are no lost work when an issue is looked at, and stay in the list', () => {
   const { app, first, pan } = marking()
   const { field } = app.session
-  field.markupRecords[0]!.component = undefined!
-  app.field.noteStoredMarkups([], 'snapshot')
+  app.session.markList.markupRecords[0]!.component = undefined!
+  app.markList.noteStoredMarkups([], 'snapshot')
   const unsaved = createUnsavedIssues(app, createMarkedViews(app))
   const { restoreIssue, handOver } = createIssueRestore(app, unsaved)
   expect(unsaved.looseWork()).toContain('标记和测量')
@@ -230,7 +236,7 @@ test('marks that wait for their view are no lost work when an issue is looked at
   // Before anything is selected they go on waiting for their view.
   app.selection.clearSelection()
   handOver(unsaved.unseenIssues()[0]!.takeOut)
-  expect([field.markupRecords.length, field.unsavedIssues]).toEqual([1, []])
+  expect([app.session.markList.markupRecords.length, field.unsavedIssues]).toEqual([1, []])
   app.selection.selectObject(first)
   restoreIssue({ objectId: 'first' })
   expect(field.unsavedIssues).toMatchObject([{ markups: [{ id: 'a' }] }])
@@ -243,14 +249,14 @@ test('the list says so when a mark that waits for its view is deleted', () => {
   const render = vi.spyOn(app.field, 'renderSiteIssueList')
   app.field.followView()
   expect(render).not.toHaveBeenCalled()
-  app.field.removeMarkups(app.session.field.markupRecords)
+  app.markList.removeMarkups(app.session.markList.markupRecords)
   app.field.followView()
   expect(render).toHaveBeenCalledOnce()
 })
 
 test('an issue stores the view in which its arrow was drawn, whatever is looked at when it is saved', () => {
   const { app, pan } = marking()
-  const { x } = app.session.navigation.orbitControls.target
+  const { x } = app.session.views.orbitControls.target
   pan(60)
   const issue = saveIssue(app)
   expect(issue).toMatchObject({ objectId: 'first', markups: [{ id: 'a' }], camera: { target: [x, 0, 0] } })
@@ -261,9 +267,9 @@ test('an issue stores the view in which its arrow was drawn, whatever is looked 
 test('a restored snapshot takes no note of another panel, shows no mark twice, and leaves one entry with its own view', () => {
   const { app, first, other, pan, marks } = marking()
   const { field } = app.session
-  const { x } = app.session.navigation.orbitControls.target
+  const { x } = app.session.views.orbitControls.target
   const restore = () => {
-    app.field.restoreMarkups(
+    app.markList.restoreMarkups(
       [{ ...arrow('a'), component: { id: 'first', name: '', layer: '' } }],
       0.5,
       'snapshot',
@@ -314,11 +320,11 @@ test('of several panels the one that was tapped last is meant, and the marks of 
 test('what was noted for several panels stays with the rest when one of them is selected no longer', () => {
   const { app, first, other, marks } = marking()
   const { field } = app.session
-  const [nameless] = app.session.loading.renderableObjects
+  const [nameless] = app.session.opened.renderableObjects
   nameless!.userData['attributes'].id = 'third'
   app.selection.selectObject(other, '', null, { additiveOnly: true })
   app.ui.issueNote.value = '划伤'
-  app.field.addMarkups([arrow('b')])
+  app.markList.addMarkups([arrow('b')])
   app.field.claimMarks()
   app.selection.toggleInSelection(other)
   expect([marks(), app.ui.issueNote.value]).toEqual([['a', 'b'], '划伤'])
@@ -347,26 +353,26 @@ test('a note that comes back joins the one in the field', () => {
 test('with nothing selected a picture is about the panel that was marked, until something new is drawn', () => {
   const { app } = marking()
   app.selection.clearSelection()
-  app.field.addMarkups([arrow('b')])
+  app.markList.addMarkups([arrow('b')])
   app.field.claimMarks()
-  expect(app.session.field.markupRecords.map(({ component }) => component?.id)).toEqual(['first', 'first'])
-  app.field.noteStoredMarkups([arrow('a'), arrow('b')], 'issue')
+  expect(app.session.markList.markupRecords.map(({ component }) => component?.id)).toEqual(['first', 'first'])
+  app.markList.noteStoredMarkups([arrow('a'), arrow('b')], 'issue')
   expect(componentInQuestion(app)?.id).toBe('first')
-  app.field.addMarkups([arrow('new')])
+  app.markList.addMarkups([arrow('new')])
   expect(componentInQuestion(app)).toBeNull()
 })
 
 test('what was drawn with nothing selected goes to no panel whose own marks come back', () => {
   const { app } = restoring({ objectId: 'first', markups: [arrow('a')] })
-  const { field, loading } = app.session
-  const [, first, , inBlock] = loading.renderableObjects
-  field.markupRecords[0]!.x2 = 0.5
+  const { markList, opened } = app.session
+  const [, first, , inBlock] = opened.renderableObjects
+  markList.markupRecords[0]!.x2 = 0.5
   app.selection.selectObject(inBlock!)
   app.selection.clearSelection()
-  app.field.addMarkups([{ ...arrow('loose') }])
+  app.markList.addMarkups([{ ...arrow('loose') }])
   app.field.claimMarks()
   app.selection.selectObject(first!)
-  expect(field.markupRecords.map(({ id, component }) => [id, component?.id])).toEqual([
+  expect(markList.markupRecords.map(({ id, component }) => [id, component?.id])).toEqual([
     ['loose', undefined],
     ['a', 'first'],
   ])
@@ -374,45 +380,45 @@ test('what was drawn with nothing selected goes to no panel whose own marks come
 
 test('marks of an issue about no panel are no marks of the next one', () => {
   const { app, first } = marking()
-  const { field } = app.session
-  app.field.removeMarkups(field.markupRecords)
+  const { markList, field } = app.session
+  app.markList.removeMarkups(markList.markupRecords)
   app.selection.clearSelection()
-  app.field.addMarkups([arrow('open')])
+  app.markList.addMarkups([arrow('open')])
   saveIssue(app)
   app.selection.selectObject(first)
-  expect([field.markupRecords, field.unsavedIssues]).toEqual([[], []])
+  expect([markList.markupRecords, field.unsavedIssues]).toEqual([[], []])
 })
 
 test('a mark that a snapshot holds is no unsaved one after it came back into another shape', () => {
   const { app, other } = marking()
-  const { field } = app.session
-  const [mark] = field.markupRecords
-  app.field.removeMarkups([mark!])
+  const { markList } = app.session
+  const [mark] = markList.markupRecords
+  app.markList.removeMarkups([mark!])
   app.selection.selectObject(other)
   app.field.returnMarkups([{ ...mark!, drawnIn: { ...mark!.drawnIn!, aspect: 0.25 } }])
-  expect(field.markupRecords[0]!.x1).not.toBe(mark!.x1)
-  expect(app.field.hasUnsavedMarks()).toBe(false)
+  expect(markList.markupRecords[0]!.x1).not.toBe(mark!.x1)
+  expect(app.markList.hasUnsavedMarks()).toBe(false)
 })
 
 test('what an earlier version drew in the four views waits for them, and else stays in its snapshot', () => {
   const { app, other } = marking()
-  const { field } = app.session
-  app.field.restoreMarkups([{ ...arrow('cell'), screenQuadView: 'top' }], 0.5, 'snapshot')
+  const { markList, field } = app.session
+  app.markList.restoreMarkups([{ ...arrow('cell'), screenQuadView: 'top' }], 0.5, 'snapshot')
   app.field.claimRestoredMarks()
-  expect(field.markupRecords).toMatchObject([{ id: 'cell', screenQuadView: 'top' }])
+  expect(markList.markupRecords).toMatchObject([{ id: 'cell', screenQuadView: 'top' }])
   app.selection.selectObject(other)
   expect(field.unsavedIssues).toEqual([])
 })
 
 test('what an earlier version drew in a view that was enlarged returns to its cell', () => {
   const { app } = marking()
-  const { field } = app.session
+  const { markList } = app.session
   const enlarged = { view: 'front', aspect: 0.25 } as never
-  app.field.restoreMarkups([{ ...arrow('front'), enlarged }], 0.5, 'snapshot')
+  app.markList.restoreMarkups([{ ...arrow('front'), enlarged }], 0.5, 'snapshot')
   expect(createMarkedViews(app).hiddenMarks()).toHaveLength(1)
-  app.field.returnEnlargedMarkups()
+  app.markList.returnEnlargedMarkups()
   // The cell was half as wide as the screen, and filled its height.
-  expect(field.markupRecords).toMatchObject([
+  expect(markList.markupRecords).toMatchObject([
     { screenQuadView: 'front', x1: expect.closeTo(-0.1), x2: expect.closeTo(0.3) },
   ])
 })
@@ -420,7 +426,7 @@ test('what an earlier version drew in a view that was enlarged returns to its ce
 test('a plan of an earlier version comes back in its size, and is no free view', () => {
   const camera = { position: [0, 0, 9], target: [0, 0, 0], view: 'top', orthographicVisibleHeight: 30 }
   const { app } = restoring({ camera })
-  const { orthographicCamera, orbitControls, singleViewPreset } = app.session.navigation
+  const { orthographicCamera, orbitControls, singleViewPreset } = app.session.views
   expect([orthographicCamera.top, orthographicCamera.right]).toEqual([15, 7.5])
   expect(orthographicCamera.position.toArray()).toEqual([0, 0, 9])
   expect(orbitControls.target.toArray()).toEqual([0, 0, 0])
@@ -429,18 +435,18 @@ test('a plan of an earlier version comes back in its size, and is no free view',
 
 test('a deleted mark comes back with its own panel and view when other ones are shown meanwhile', () => {
   const { app, first, other, pan, marks } = marking()
-  const [deleted] = app.session.field.markupRecords
-  const { target } = app.session.navigation.orbitControls
+  const [deleted] = app.session.markList.markupRecords
+  const { target } = app.session.views.orbitControls
   const { x } = target
-  app.field.removeMarkups([deleted!])
+  app.markList.removeMarkups([deleted!])
   pan(60)
   app.field.returnMarkups([deleted!])
   expect([marks(), target.x]).toEqual([['a'], x])
 
-  app.field.removeMarkups(app.session.field.markupRecords)
+  app.markList.removeMarkups(app.session.markList.markupRecords)
   app.selection.selectObject(other)
   app.field.returnMarkups([deleted!])
-  expect([marks(), app.session.selection.primarySelectedObject]).toEqual([['a'], first])
+  expect([marks(), app.session.opened.primarySelectedObject]).toEqual([['a'], first])
   expect(app.session.field.unsavedIssues).toEqual([])
 })
 
@@ -450,11 +456,11 @@ test.each(sessions)(
   'whatever is done in which order, no mark is lost, and none gets into another view (%i)',
   (session) => {
     const { app, first, other, pan } = marking()
-    const { field, navigation } = app.session
+    const { field } = app.session
     vi.stubGlobal('localStorage', createTextStore())
     vi.stubGlobal('document', { createElement: () => Object.assign(fakeElement(), { append() {} }) })
-    app.session.loading.openFileInfo = { name: 'LB.3dm', size: 12, lastModified: 34 }
-    app.field.removeMarkups(field.markupRecords)
+    app.session.opened.openFileInfo = { name: 'LB.3dm', size: 12, lastModified: 34 }
+    app.markList.removeMarkups(app.session.markList.markupRecords)
     field.siteIssues = []
     const unsaved = createUnsavedIssues(app, createMarkedViews(app))
     const { restoreIssue, restoreUnsavedIssue } = createIssueRestore(app, unsaved)
@@ -464,13 +470,13 @@ test.each(sessions)(
       return (state >> 8) % count
     }
     const anyOf = <Item>(items: readonly Item[]) => items[below(items.length)]
-    const placeNow = () => navigation.orbitControls.target.x
+    const placeNow = () => app.session.views.orbitControls.target.x
     const drawn = new Map<string, number>()
     const steps: (() => void)[] = [
       () => {
         const mark = arrow(`mark ${drawn.size}`)
         drawn.set(mark.id, placeNow())
-        app.field.addMarkups([mark])
+        app.markList.addMarkups([mark])
         app.field.claimMarks()
       },
       () => pan(anyOf([60, -60])!),
@@ -488,8 +494,8 @@ test.each(sessions)(
         if (issue) restoreUnsavedIssue(issue)
       },
       () => {
-        const deleted = field.markupRecords.slice(-1)
-        app.field.removeMarkups(deleted)
+        const deleted = app.session.markList.markupRecords.slice(-1)
+        app.markList.removeMarkups(deleted)
         app.field.returnMarkups(deleted)
       },
     ]
@@ -498,7 +504,7 @@ test.each(sessions)(
       app.field.followView()
       const issues = [...field.unsavedIssues, ...(field.siteIssues as unknown as SiteIssue[])]
       const kept = [
-        ...field.markupRecords.map(({ id, drawnIn }) => ({ id, view: drawnIn })),
+        ...app.session.markList.markupRecords.map(({ id, drawnIn }) => ({ id, view: drawnIn })),
         ...issues.flatMap(({ markups, camera }) =>
           markups.map(({ id, drawnIn }) => ({ id, view: drawnIn ?? camera })),
         ),

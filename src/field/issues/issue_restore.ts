@@ -22,7 +22,7 @@ interface IssueObject {
 
 /** Brings an issue back: its component, the view, the markups and the note. */
 export function createIssueRestore(app: App, { putAside, putAsideUnseen, bringBack, assign }: UnsavedIssues) {
-  const { ui, session, shell, display, navigation, selection, field } = app
+  const { ui, session, shell, display, navigation, selection, planeTools, markList, markupTools } = app
 
   function restoreIssue(issue: StoredSiteIssue) {
     putAsideUnseen()
@@ -36,7 +36,7 @@ export function createIssueRestore(app: App, { putAside, putAsideUnseen, bringBa
   function restorePlace(issue: StoredSiteIssue, showMarks: () => void) {
     // With the view in which it was drawn.
     putAside()
-    if (session.navigation.quadViewActive) navigation.setQuadViewEnabled(false)
+    if (session.views.quadViewActive) navigation.setQuadViewEnabled(false)
     // An issue says nothing about what was selected before.
     selection.clearSelection()
     const cutNote = restoreCut(issue.section)
@@ -45,16 +45,18 @@ export function createIssueRestore(app: App, { putAside, putAsideUnseen, bringBa
     restoreCamera(fieldsOf(issue.camera), found?.owner ?? null)
     showMarks()
     shell.closeLayersAndFieldPanels()
-    const isSelected = session.selection.selectedMembers.size > 0
+    const isSelected = session.opened.selectedMembers.size > 0
     const note = isSelected
-      ? reveal(app, [...session.selection.selectedMembers])
+      ? reveal(app, [...session.opened.selectedMembers])
       : found
         ? '该构件已锁定或被过滤，未选中'
         : ''
     const isGone = !found && (issue.objectId || issue.objectName)
     const done = isGone ? '模型中已找不到该问题的构件，只恢复了视角和标记' : '已恢复该现场问题的定位和标记'
     // Earlier versions stored no view for them.
-    const isElsewhere = session.field.markupRecords.some((markup) => markup.screenQuadView || markup.enlarged)
+    const isElsewhere = session.markList.markupRecords.some(
+      (markup) => markup.screenQuadView || markup.enlarged,
+    )
     const restNote = isElsewhere ? '另有标记画在四视窗中，打开四视窗可见' : ''
     const nameNote = isSelected ? renamedNote(textWithin(issue.objectName, 200)) : ''
     shell.showToast([done, nameNote, note, cutNote, restNote].filter(Boolean).join('；'))
@@ -70,12 +72,12 @@ export function createIssueRestore(app: App, { putAside, putAsideUnseen, bringBa
   /** The panel may lie inside, or where another cut takes it away. Answers what the user should know. */
   function restoreCut(section: unknown): string {
     if (section === null && isCut(session)) {
-      display.toggleSectionPlane()
+      planeTools.toggleSectionPlane()
       return '当时没有剖切，剖切面已停用'
     }
     const stored = readSectionSnapshot(section)
     if (!stored.created) return ''
-    return display.restoreSectionPlane(stored) || '剖切面已恢复'
+    return planeTools.restoreSectionPlane(stored) || '剖切面已恢复'
   }
 
   /** It was meant for the component that is selected now. `listed` takes it from the marks that wait for their view, if need be. */
@@ -103,7 +105,7 @@ export function createIssueRestore(app: App, { putAside, putAsideUnseen, bringBa
   function findIssueObject(id: unknown): IssueObject | null {
     if (typeof id !== 'string' || id === '') return null
     const idOf = id.includes('/') ? idInModel : ownId
-    const { objectRecords, logicalAnnotations, currentModel } = session.loading
+    const { objectRecords, logicalAnnotations, currentModel } = session.opened
     const objects = [
       ...objectRecords.map(({ object }) => object),
       ...logicalAnnotations.map(({ root }) => root),
@@ -123,12 +125,12 @@ export function createIssueRestore(app: App, { putAside, putAsideUnseen, bringBa
     const isPlan = axisAlignedViews.has(textWithin(stored['view'], 10))
     const view = normalizeNamedView({ ...stored, ...(isPlan && { projection: 'orthographic' }) })
     navigation.applyNamedView(view, { announce: false, applyMode: false })
-    navigation.setWorkingBounds(computePreciseWorldBox(owner))
+    display.setWorkingBounds(computePreciseWorldBox(owner))
   }
 
   function restoreMarkups({ id, objectName, objectId, layer, markups, note, camera }: StoredSiteIssue) {
     const savedAspect = numberOr(fieldsOf(camera)['aspect'], 0)
-    field.restoreMarkups(soundMarkups(copyAsJson(markups, [])), savedAspect, 'issue')
+    markList.restoreMarkups(soundMarkups(copyAsJson(markups, [])), savedAspect, 'issue')
     ui.issueNote.value = textWithin(note, 500)
     // One that is locked is not selected.
     const component = selectedComponent(app) ?? {
@@ -136,14 +138,14 @@ export function createIssueRestore(app: App, { putAside, putAsideUnseen, bringBa
       id: textWithin(objectId, 200),
       layer: textWithin(layer, 500),
     }
-    assign(session.field.markupRecords, component)
+    assign(session.markList.markupRecords, component)
     session.field.shownIssue = {
       id: textWithin(id, 100),
       objectId: component.id,
-      markups: [...session.field.markupRecords],
+      markups: [...session.markList.markupRecords],
       note: ui.issueNote.value.trim(),
     }
-    field.redrawMarkupLayer()
+    markupTools.redrawMarkupLayer()
   }
 
   return { restoreIssue, restoreUnsavedIssue, handOver }

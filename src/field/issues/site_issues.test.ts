@@ -20,7 +20,7 @@ function openFile(store = createTextStore()) {
   })
   Object.assign(app.ui.issueNote, { value: '' })
   app.navigation.currentCameraAsNamedView = () => ({}) as never
-  app.session.loading.openFileInfo = file
+  app.session.opened.openFileInfo = file
   const issues = createSiteIssues(app)
   issues.loadSiteIssues()
   const save = (note: string) => {
@@ -98,16 +98,16 @@ test('two windows that show the same file keep the issues of both', () => {
 
 test('what is unsaved while the page is hidden is among the issues when the phone has ended it, and only then', () => {
   const store = createTextStore()
-  const { app, state, issues, save, notes } = openFile(store)
+  const { app, issues, save, notes } = openFile(store)
   save('折边')
   const component = { id: 'pane', name: 'GB-7', layer: '' }
   const arrow = { id: 'arrow', type: 'arrow', component, x: 0.1, y: 0.1 }
   const distance = { id: 'distance', type: 'measurement', pointIds: [], worldPoint: [1, 2, 3] }
-  state.markupRecords = [arrow, distance] as unknown as MarkupRecord[]
+  app.session.markList.markupRecords = [arrow, distance] as unknown as MarkupRecord[]
   app.field.hasUnsavedNote = issues.hasUnsavedNote
   app.ui.issueNote.value = '缝隙'
   // A call comes in while a text mark is written.
-  app.field.textBeingWritten = () => '渗'
+  app.markList.textBeingWritten = () => '渗'
   issues.keepUnsavedWhileHidden(true)
   const [, kept, ...others] = openFile(store).state.siteIssues
   expect([others, kept]).toMatchObject([[], { note: '缝隙\n渗', objectName: 'GB-7' }])
@@ -123,13 +123,13 @@ test('what is unsaved while the page is hidden is among the issues when the phon
 })
 
 test('a mark stays about no panel, and in its view, when the phone was put away', () => {
-  const { app, state, issues } = openFile()
+  const { app, issues } = openFile()
   const arrow = { id: 'arrow', type: 'arrow', x: 0.1, y: 0.1 } as unknown as MarkupRecord
-  state.markupRecords = [arrow]
+  app.session.markList.markupRecords = [arrow]
   issues.claimMarks()
   const drawn = structuredClone(arrow)
-  app.session.selection.primarySelectedObject = new Object3D()
-  app.session.selection.primarySelectedObject.userData['attributes'] = { id: 'next' }
+  app.session.opened.primarySelectedObject = new Object3D()
+  app.session.opened.primarySelectedObject.userData['attributes'] = { id: 'next' }
   app.navigation.currentCameraAsNamedView = () => ({ aspect: 2 }) as never
   for (const isHidden of [true, false]) issues.keepUnsavedWhileHidden(isHidden)
   expect(arrow).toEqual(drawn)

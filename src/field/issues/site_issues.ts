@@ -17,7 +17,6 @@ import {
   type StoredSiteIssue,
   writeSiteIssues,
 } from '../core/site_issue_store.ts'
-import { createMarkedViews } from '../markup/marked_views.ts'
 import type { SiteIssue } from '../records.ts'
 import { componentInQuestion } from '../selected_component.ts'
 import { createIssueRecord } from './issue_record.ts'
@@ -28,8 +27,8 @@ const storageMessageMs = 5000
 const doubleTapMs = 800
 
 /** Notes about the open model, each with the component, the markups and the view that it is about. */
-export function createSiteIssues(app: App, markedViews = createMarkedViews(app)) {
-  const { ui, session, shell, field } = app
+export function createSiteIssues(app: App, markedViews = app.markupTools.markedViews) {
+  const { ui, session, shell, markList, markupTools } = app
   const state = session.field
   const unsaved = createUnsavedIssues(app, markedViews)
   const { restoreIssue, restoreUnsavedIssue, handOver } = createIssueRestore(app, unsaved)
@@ -38,7 +37,7 @@ export function createSiteIssues(app: App, markedViews = createMarkedViews(app))
   function loadSiteIssues() {
     // Another model came while the page was hidden: what was unsaved on the former one is given up.
     takeBackKept()
-    const file = session.loading.openFileInfo
+    const file = session.opened.openFileInfo
     state.siteIssues = (file && readSiteIssues(pageStorage(), file)) ?? []
     const others = file ? issuesOfOtherVersions(pageStorage(), file) : []
     state.offeredIssues = openOffers(pageStorage(), others, state.siteIssues.map(issueId))
@@ -47,7 +46,7 @@ export function createSiteIssues(app: App, markedViews = createMarkedViews(app))
 
   /** Before a change: a second window of the app, which shows the same file, may have made others. */
   function takeInStoredIssues() {
-    const file = session.loading.openFileInfo
+    const file = session.opened.openFileInfo
     const issues = state.refusedIssues.length > 0 ? null : file && readSiteIssues(pageStorage(), file)
     if (issues) state.siteIssues = issues
   }
@@ -57,7 +56,7 @@ export function createSiteIssues(app: App, markedViews = createMarkedViews(app))
    * stored brings it along. Lists of an earlier version may be longer than new ones get: they lose no more than they gain.
    */
   function changeIssues(issues: readonly StoredSiteIssue[]): boolean {
-    const file = session.loading.openFileInfo
+    const file = session.opened.openFileInfo
     const added = issues.filter((issue) => !state.siteIssues.includes(issue))
     state.siteIssues = issues.slice(-Math.max(mostSiteIssues, state.siteIssues.length))
     const isStored = file !== null && writeSiteIssues(pageStorage(), file, state.siteIssues)
@@ -89,7 +88,7 @@ export function createSiteIssues(app: App, markedViews = createMarkedViews(app))
   let refusedIssue: SiteIssue | null = null
 
   function saveSiteIssue() {
-    const file = session.loading.openFileInfo
+    const file = session.opened.openFileInfo
     if (!file) {
       shell.showToast('请先打开模型')
       return
@@ -109,9 +108,9 @@ export function createSiteIssues(app: App, markedViews = createMarkedViews(app))
     unsaved.claimMarks()
     const component = componentInQuestion(app)
     const view = markedViews.viewOfIssue(component)
-    const markups = state.markupRecords.filter((markup) => markedViews.belongsTo(markup, view))
-    const others = state.markupRecords.filter((markup) => !markups.includes(markup))
-    const stored = others.filter((markup) => field.isMarkupStored(markup, 'issue'))
+    const markups = session.markList.markupRecords.filter((markup) => markedViews.belongsTo(markup, view))
+    const others = session.markList.markupRecords.filter((markup) => !markups.includes(markup))
+    const stored = others.filter((markup) => markList.isMarkupStored(markup, 'issue'))
     // Those of an earlier version's snapshot know no view: they are to be seen in the four views, and stay in the snapshot.
     const waiting = others.filter((markup) => markup.drawnIn && !stored.includes(markup))
     const issue = issueOf(
@@ -129,7 +128,7 @@ export function createSiteIssues(app: App, markedViews = createMarkedViews(app))
     if (!isStored) return
     unsaved.clearNote()
     savedAt = performance.now()
-    field.noteStoredMarkups([...markups, ...stored], 'issue')
+    markList.noteStoredMarkups([...markups, ...stored], 'issue')
     unsaved.closeMarks(markups)
     unsaved.takeOffScreen(waiting)
     renderSiteIssueList()
@@ -148,7 +147,7 @@ export function createSiteIssues(app: App, markedViews = createMarkedViews(app))
 
   function keepUnsavedWhileHidden(isHidden: boolean) {
     takeBackKept()
-    const file = session.loading.openFileInfo
+    const file = session.opened.openFileInfo
     const unsavedIssues = isHidden && file ? unsaved.unsavedAsIssues() : []
     if (!file || unsavedIssues.length === 0) return
     const issues = [...(readSiteIssues(pageStorage(), file) ?? []), ...unsavedIssues]
@@ -180,12 +179,14 @@ export function createSiteIssues(app: App, markedViews = createMarkedViews(app))
     if (!hasUnsavedNote()) unsaved.clearNote()
     state.shownIssue = null
     const ids = new Set(markups.map(({ id }) => id))
-    const stored = state.markupRecords.filter(
-      (markup) => !ids.has(markup.id) && field.isMarkupStored(markup, 'issue'),
+    const stored = session.markList.markupRecords.filter(
+      (markup) => !ids.has(markup.id) && markList.isMarkupStored(markup, 'issue'),
     )
-    field.removeMarkups(state.markupRecords.filter((markup) => ids.has(markup.id) && !isMeasurement(markup)))
-    field.noteStoredMarkups(stored, 'issue')
-    field.redrawMarkupLayer()
+    markList.removeMarkups(
+      session.markList.markupRecords.filter((markup) => ids.has(markup.id) && !isMeasurement(markup)),
+    )
+    markList.noteStoredMarkups(stored, 'issue')
+    markupTools.redrawMarkupLayer()
   }
 
   /** The other versions keep their own. */
@@ -252,6 +253,16 @@ export function createSiteIssues(app: App, markedViews = createMarkedViews(app))
     const { shownIssue, noteComponent } = state
     return note !== '' && (note !== shownIssue?.note || shownIssue.objectId !== (noteComponent?.id ?? ''))
   }
+
+  shell.countAsWork({
+    问题备注: hasUnsavedNote,
+    未能保存的现场问题: () => state.refusedIssues.length > 0,
+    // A snapshot of the view may hold the marks, too.
+    其他构件的标记和备注: () =>
+      state.unsavedIssues.some(
+        ({ note, markups }) => note !== '' || !markups.every((markup) => markList.isMarkupStored(markup)),
+      ),
+  })
 
   return {
     loadSiteIssues,

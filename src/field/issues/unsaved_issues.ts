@@ -1,10 +1,10 @@
 import { isFixedOnScreen, type MarkedComponent, type MarkupRecord } from '../../base/markup/markup_record.ts'
 import type { ViewKey } from '../../base/view/view_keys.ts'
+import { isSameView, reshapeView } from '../../mark_list/core/issue_view.ts'
+import { moveWithView } from '../../mark_list/core/markup_shape.ts'
+import type { MarkedViews } from '../../markup_tools/marked_views.ts'
 import type { Work } from '../../shell/unsaved_work.ts'
 import type { App } from '../app.ts'
-import { isSameView, reshapeView } from '../core/issue_view.ts'
-import { moveWithView } from '../core/markup_shape.ts'
-import type { MarkedViews } from '../markup/marked_views.ts'
 import type { SiteIssue } from '../records.ts'
 import { componentInQuestion, ownNameOf, selectedComponent, selectedNow } from '../selected_component.ts'
 import { createIssueRecord } from './issue_record.ts'
@@ -15,14 +15,14 @@ import { createIssueRecord } from './issue_record.ts'
  * the view in which they were drawn. From there it comes back by itself with its component, but only into the same view.
  */
 export function createUnsavedIssues(app: App, markedViews: MarkedViews) {
-  const { ui, session, shell, field } = app
+  const { ui, session, shell, markupTools, field, markList } = app
   const { viewNow, viewOnScreen, noteMarkedViews, belongsTo, copyWithView } = markedViews
   const state = session.field
   const { issueOf } = createIssueRecord(app)
   /** The last one that was selected. */
   let followedId = ''
   // In the last frame.
-  let { markupRecords: followedRecords } = state
+  let { markupRecords: followedRecords } = session.markList
   let seenMarks: readonly MarkupRecord[] = []
   let seenInQuadView = false
 
@@ -40,8 +40,8 @@ export function createUnsavedIssues(app: App, markedViews: MarkedViews) {
 
   function claimRestoredMarks() {
     // They were drawn in other views than the one that came back with them.
-    takeOffScreen(state.markupRecords.filter(({ drawnIn }) => drawnIn))
-    const marked = state.markupRecords.find(({ component }) => component)?.component
+    takeOffScreen(session.markList.markupRecords.filter(({ drawnIn }) => drawnIn))
+    const marked = session.markList.markupRecords.find(({ component }) => component)?.component
     if (marked) putAside(({ id }) => id === marked.id)
     claimMarks()
   }
@@ -67,10 +67,11 @@ export function createUnsavedIssues(app: App, markedViews: MarkedViews) {
     selected: MarkedComponent,
     isSelected: (component: MarkedComponent) => boolean,
   ) {
-    const { previousSelection, selectionItems } = session.selection
+    const { previousSelection } = session.selection
+    const { selectionItems } = session.opened
     const isLeftBehind = (component?: MarkedComponent | null) =>
       !!component && ownNameOf(component.name) !== component.name && !isSelected(component)
-    const markups = state.markupRecords.filter(({ component }) => isLeftBehind(component))
+    const markups = session.markList.markupRecords.filter(({ component }) => isLeftBehind(component))
     const isNoteLeft = isLeftBehind(state.noteComponent)
     if (markups.length === 0 && !isNoteLeft) return
     const former = new Set(previousSelection?.items.map(({ key }) => key))
@@ -80,20 +81,20 @@ export function createUnsavedIssues(app: App, markedViews: MarkedViews) {
   }
 
   function followView() {
-    const [former, { quadViewActive }] = [seenMarks, session.navigation]
+    const [former, { quadViewActive }] = [seenMarks, session.views]
     seenMarks = markedViews.marksOnScreen()
     const isSameLayout = quadViewActive === seenInQuadView
     seenInQuadView = quadViewActive
     const isSame =
-      state.markupRecords === followedRecords &&
+      session.markList.markupRecords === followedRecords &&
       former.length === seenMarks.length &&
       former.every((markup) => seenMarks.includes(markup))
-    followedRecords = state.markupRecords
+    followedRecords = session.markList.markupRecords
     if (isSameLayout && isSame) return
-    field.scheduleMarkupRedraw()
+    markupTools.scheduleMarkupRedraw()
     field.renderSiteIssueList()
     const isLeft = (markup: MarkupRecord) =>
-      state.markupRecords.includes(markup) && !seenMarks.includes(markup)
+      session.markList.markupRecords.includes(markup) && !seenMarks.includes(markup)
     // That panel gives the view back when it closes.
     const isForPanel = ui.layersPanel.classList.contains('open')
     if (isSameLayout && !isForPanel && former.some(isLeft))
@@ -105,7 +106,7 @@ export function createUnsavedIssues(app: App, markedViews: MarkedViews) {
     return groupsOfOneView(markedViews.marksOutOfSight()).map((markups) => ({
       issue: issueAbout(markups, ''),
       takeOut() {
-        field.removeMarkups(markups)
+        markList.removeMarkups(markups)
         return keep(markups, '')
       },
     }))
@@ -114,7 +115,7 @@ export function createUnsavedIssues(app: App, markedViews: MarkedViews) {
   /** All that is about a component leaves the screen, except what `stays`. Answers whether marks did. */
   function putAside(stays: (component: MarkedComponent) => boolean = () => false): boolean {
     const leaves = (component?: MarkedComponent | null) => !!component && !stays(component)
-    const markups = state.markupRecords.filter(({ component }) => leaves(component))
+    const markups = session.markList.markupRecords.filter(({ component }) => leaves(component))
     takeOffScreen(markups, leaves(state.noteComponent))
     return markups.length > 0
   }
@@ -126,7 +127,7 @@ export function createUnsavedIssues(app: App, markedViews: MarkedViews) {
 
   function putAsideSingleView() {
     const isDrawnOverIt = (markup: MarkupRecord) => isFixedOnScreen(markup) && !markup.screenQuadView
-    takeOffScreen(state.markupRecords.filter(isDrawnOverIt))
+    takeOffScreen(session.markList.markupRecords.filter(isDrawnOverIt))
   }
 
   /** What no issue holds goes into the list, with the view in which the marks point right. */
@@ -135,16 +136,16 @@ export function createUnsavedIssues(app: App, markedViews: MarkedViews) {
     // Those of a snapshot may stand in the list from before it was restored. Without a view they would point anywhere.
     const listed = new Set(state.unsavedIssues.flatMap((issue) => issue.markups.map(({ id }) => id)))
     const isSaved = (markup: MarkupRecord) =>
-      field.isMarkupStored(markup, 'issue') ||
-      ((listed.has(markup.id) || !markup.drawnIn) && field.isMarkupStored(markup))
+      markList.isMarkupStored(markup, 'issue') ||
+      ((listed.has(markup.id) || !markup.drawnIn) && markList.isMarkupStored(markup))
     const groups = groupsOfOneView(markups)
     const kept = groups.filter((group) => !group.every(isSaved))
     if (kept.length === 0 && leavesNote && field.hasUnsavedNote()) kept.push(groups.at(-1) ?? [])
     const note = leavesNote ? ui.issueNote.value.trim() : ''
     for (const group of kept) keep(group, group === kept.at(-1) ? note : '')
     if (leavesNote) clearNote()
-    field.removeMarkups(markups)
-    field.redrawMarkupLayer()
+    markList.removeMarkups(markups)
+    markupTools.redrawMarkupLayer()
     field.renderSiteIssueList()
   }
 
@@ -159,8 +160,8 @@ export function createUnsavedIssues(app: App, markedViews: MarkedViews) {
       (isSelecting && !!markup.component && !isSelected(markup.component)) ||
       (markup.drawnIn !== undefined && !pointsRight({ markups: [markup], camera: markup.drawnIn }))
     const back = markups.filter((markup) => !isAway(markup))
-    field.addMarkups(back)
-    field.keepStored(() => {
+    markList.addMarkups(back)
+    markList.keepStored(() => {
       for (const markup of back) {
         if (!markup.drawnIn) continue
         const { aspect } = viewNow((markup.screenQuadView ?? '') as ViewKey | '')
@@ -184,10 +185,10 @@ export function createUnsavedIssues(app: App, markedViews: MarkedViews) {
 
   /** All that would go with the page, each mark in the view in which it points right. Nothing on the screen changes. */
   function unsavedAsIssues(): SiteIssue[] {
-    const loose = state.markupRecords.filter((markup) => !field.isMarkupStored(markup))
+    const loose = session.markList.markupRecords.filter((markup) => !markList.isMarkupStored(markup))
     const groups = groupsOfOneView(loose.filter(isFixedOnScreen))
     const inModel = loose.filter((markup) => !isFixedOnScreen(markup))
-    const note = [field.hasUnsavedNote() && ui.issueNote.value.trim(), field.textBeingWritten()]
+    const note = [field.hasUnsavedNote() && ui.issueNote.value.trim(), markList.textBeingWritten()]
       .filter(Boolean)
       .join('\n')
     if (groups.length === 0 && (inModel.length > 0 || note !== '')) groups.push([])
@@ -228,7 +229,7 @@ export function createUnsavedIssues(app: App, markedViews: MarkedViews) {
     const [first] = markups
     if (!first) return true
     const view = (first.screenQuadView ?? '') as ViewKey | ''
-    if (Boolean(view) !== session.navigation.quadViewActive) return false
+    if (Boolean(view) !== session.views.quadViewActive) return false
     const now = viewNow(view)
     return isSameView(reshapeView(camera, now.aspect), now)
   }
@@ -239,10 +240,10 @@ export function createUnsavedIssues(app: App, markedViews: MarkedViews) {
     const { markups, camera, note } = issue
     // A snapshot may have brought them back before.
     const ids = new Set(markups.map(({ id }) => id))
-    field.removeMarkups(state.markupRecords.filter(({ id }) => ids.has(id)))
-    field.addMarkups(markups)
-    field.keepStored(() => {
-      if (isViewRestored) field.fitMarkups(markups, camera.aspect)
+    markList.removeMarkups(session.markList.markupRecords.filter(({ id }) => ids.has(id)))
+    markList.addMarkups(markups)
+    markList.keepStored(() => {
+      if (isViewRestored) markList.fitMarkups(markups, camera.aspect)
       else {
         const { aspect } = viewNow((markups[0]?.screenQuadView ?? '') as ViewKey | '')
         for (const markup of markups) Object.assign(markup, moveWithView(markup, camera.aspect, aspect))
@@ -252,7 +253,7 @@ export function createUnsavedIssues(app: App, markedViews: MarkedViews) {
     for (const markup of markups) delete markup.drawnIn
     ui.issueNote.value = [ui.issueNote.value.trim(), note].filter(Boolean).join('\n')
     assign(markups, component)
-    field.redrawMarkupLayer()
+    markupTools.redrawMarkupLayer()
   }
 
   /** These and the note are about a component, whatever is selected. One without an id stands for none. */
@@ -272,8 +273,8 @@ export function createUnsavedIssues(app: App, markedViews: MarkedViews) {
   function looseWork(): Work[] {
     const unseen = markedViews.marksOutOfSight()
     const isLoose = (markup: MarkupRecord) =>
-      !markup.component && !field.isMarkupStored(markup) && !unseen.includes(markup)
-    const marks: Work[] = state.markupRecords.some(isLoose) ? ['标记和测量'] : []
+      !markup.component && !markList.isMarkupStored(markup) && !unseen.includes(markup)
+    const marks: Work[] = session.markList.markupRecords.some(isLoose) ? ['标记和测量'] : []
     return state.noteComponent ? marks : [...marks, '问题备注']
   }
 

@@ -21,16 +21,15 @@ const presetLongEdges: Readonly<Record<string, number>> = { hd: 2000, '1080': 10
  * views stay what they were when it was opened.
  */
 export function createCaptureDialog(
-  { ui, session, navigation }: App,
+  { ui, session }: App,
   { captureDevice, viewElement, renderTiledCapture }: TiledCapture,
 ) {
   const state = session.field
 
   function openCaptureDialog(view: ViewKey, context: CaptureContext) {
-    const owner = session.loading.currentModel
-    if (!owner || (context === 'quad') !== session.navigation.quadViewActive) return
+    const owner = session.opened.currentModel
+    if (!owner || (context === 'quad') !== session.views.quadViewActive) return
     const views = context === 'quad' ? quadViews : [view]
-    navigation.closeQuadViewModePicker({ restoreFocus: false })
     state.captureSession = { owner, context, views }
     ui.quadCaptureView.replaceChildren(...views.map((key) => new Option(viewTitles[key], key)))
     ui.quadCaptureView.value = view
@@ -52,15 +51,15 @@ export function createCaptureDialog(
     state.captureSession = null
     setShown(ui.quadCapturePanel, false)
     showPreview('', '点击刷新预览')
-    if (restoreFocus && !session.navigation.quadViewActive) ui.singleViewTitle.focus()
+    if (restoreFocus && !session.views.quadViewActive) ui.singleViewTitle.focus()
   }
 
   function activeCaptureSession(): (CaptureSession & { readonly view: ViewKey }) | null {
     const opened = state.captureSession
     const view = opened?.views.find((key) => key === ui.quadCaptureView.value)
     const holds =
-      opened?.owner === session.loading.currentModel &&
-      (opened?.context === 'quad') === session.navigation.quadViewActive
+      opened?.owner === session.opened.currentModel &&
+      (opened?.context === 'quad') === session.views.quadViewActive
     return opened && view && holds ? { ...opened, view } : null
   }
 

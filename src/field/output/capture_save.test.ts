@@ -12,7 +12,7 @@ test('a capture is named after the panel that was selected when it began', async
   vi.stubGlobal('requestAnimationFrame', (run: () => void) => run())
   vi.stubGlobal('TavikNative', { savePng: (_: string, title: string) => titles.push(title) })
   const app = { ...createRecordingApp().app, ui: createFakeUi() }
-  app.session.loading.currentModel = new Group()
+  app.session.opened.currentModel = new Group()
   Object.assign(app.session.shell, { renderer: { getContext: () => ({ isContextLost: () => false }) } })
   let selected = 'GB-310'
   const renderTiledCapture = async () => {

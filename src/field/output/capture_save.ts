@@ -11,7 +11,7 @@ const failureMessageMs = 5600
 
 /** Makes a high-resolution capture and hands it to the album, one at a time. */
 export function createCaptureSave(
-  { ui, session, shell, navigation, field }: App,
+  { ui, session, shell, field }: App,
   { renderTiledCapture }: TiledCapture,
   siteScreenshotTitle: () => string,
 ) {
@@ -26,8 +26,8 @@ export function createCaptureSave(
       shell.showToast(stillBusy)
       return
     }
-    const model = session.loading.currentModel
-    if (!model || (context === 'quad') !== session.navigation.quadViewActive) {
+    const model = session.opened.currentModel
+    if (!model || (context === 'quad') !== session.views.quadViewActive) {
       shell.showToast('当前没有可截取的活动视窗')
       return
     }
@@ -36,15 +36,14 @@ export function createCaptureSave(
       return
     }
     setBusy(true)
-    navigation.closeQuadViewModePicker({ restoreFocus: false })
     field.closeCaptureDialog({ restoreFocus: false })
     shell.showToast('正在生成高清PNG…')
     // Another panel may be selected before the picture is there.
     const title = `${siteScreenshotTitle()} · ${viewTitles[view]}高清截取`
-    const fileName = downloadFileName(`Tavik3DM_${viewTitles[view]}_高清`, session.loading.openFileInfo?.name)
+    const fileName = downloadFileName(`Tavik3DM_${viewTitles[view]}_高清`, session.opened.openFileInfo?.name)
     try {
       await nextPaint()
-      if (session.loading.currentModel !== model) throw new Error('模型已切换，请重新打开截取设置')
+      if (session.opened.currentModel !== model) throw new Error('模型已切换，请重新打开截取设置')
       const { dataUrl, width, height } = await renderTiledCapture(view, context, settings)
       const place = await savePicture(dataUrl, title, fileName)
       shell.showToast(`高清PNG已${place === 'album' ? '保存' : '下载'}：${width}×${height}`)

@@ -12,14 +12,14 @@ const line = (...points: Point3[]) =>
 
 function dressing(settings: { grid: boolean; planeAxes: boolean }, { workplane = false } = {}) {
   const { app } = createRecordingApp()
-  const { display, shell, edit } = app.session
+  const { display, shell } = app.session
   const gridLine = line([-5, 1, 0], [5, 1, 0])
   const axis = line([0, 0, 0], [5, 0, 0])
   const handle = new Group()
   display.worldGridGroup.add(new Group().add(gridLine, axis))
   display.workplaneGridGroup.visible = workplane
   if (workplane) Object.assign(display.workplane, { source: 'three-point' })
-  edit.gizmoHandles.push(handle)
+  display.gizmoHandles.push(handle)
   Object.assign(app.display, { createGridLine: (points: Point3[]) => line(...points) })
 
   const flags = () => ({

@@ -15,12 +15,12 @@ export function createCaptureScene({ session, display }: App) {
     const restoreVisibility = rememberVisibility([
       worldGridGroup,
       workplaneGridGroup,
-      ...session.edit.gizmoHandles,
+      ...session.display.gizmoHandles,
     ])
     const { background } = scene
     const workplaneAxes: Line[] = []
 
-    for (const handle of session.edit.gizmoHandles) handle.visible = false
+    for (const handle of session.display.gizmoHandles) handle.visible = false
     // The world's axes are not those of another workplane.
     const hasWorkplane = workplaneGridGroup.visible && workplane.source !== 'world-xy'
     display.showWorldGridPlaneForView(view)

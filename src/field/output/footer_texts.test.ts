@@ -8,21 +8,21 @@ test('below a picture stands the note of its own panel, though what was measured
   const { app: recording } = createRecordingApp()
   const app = { ...recording, ui: createFakeUi() }
   Object.assign(app.ui.issueNote, { value: '' })
-  const { field, selection } = app.session
+  const { markList, field, opened } = app.session
   const measured = { id: 'a', type: 'measurement', color: '' } as const
-  field.markupRecords = [measured]
+  markList.markupRecords = [measured]
   field.shownIssue = { id: '1', objectId: 'GB-6', markups: [measured], note: '缝隙只有 20' }
   const textsAbout = (id: string) => {
     const panel = new Mesh()
     panel.userData = { attributes: { id } }
-    selection.primarySelectedObject = panel
+    opened.primarySelectedObject = panel
     app.selection.nameSelection = () => id
     return createFooterTexts(app).footerTexts()
   }
   expect(textsAbout('GB-6')).toMatchObject({ component: 'GB-6', note: '缝隙只有 20' })
   expect(textsAbout('GB-7')).toMatchObject({ component: 'GB-7', note: '' })
-  field.markupRecords.push({ id: 'b', type: 'arrow', color: '' })
+  markList.markupRecords.push({ id: 'b', type: 'arrow', color: '' })
   expect(textsAbout('GB-7')).toMatchObject({ note: '见箭头 / 文字标记' })
-  field.markupRecords[1]!.screenQuadView = 'top'
+  markList.markupRecords[1]!.screenQuadView = 'top'
   expect(textsAbout('GB-7')).toMatchObject({ note: '' })
 })

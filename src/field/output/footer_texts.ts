@@ -1,18 +1,17 @@
 import { isMeasurement } from '../../base/markup/markup_record.ts'
 import type { App } from '../app.ts'
-import { createMarkupPlaces } from '../markup/markup_places.ts'
 import { componentInQuestion } from '../selected_component.ts'
 import type { FooterTexts } from './picture_frame.ts'
 
 /** What stands below the picture of field work. */
 export function createFooterTexts(app: App) {
   const { ui, session } = app
-  const { markupsIn } = createMarkupPlaces(app)
+  const { markupsIn } = app.markList.places
 
   function footerTexts(): FooterTexts {
     const component = componentInQuestion(app)
     return {
-      file: session.loading.openFileInfo?.name ?? '',
+      file: session.opened.openFileInfo?.name ?? '',
       component: component?.name || '未指定构件',
       layer: component?.layer || '未指定',
       note: ui.issueNote.value.trim() || savedNote(component?.id ?? '') || markedNote(),

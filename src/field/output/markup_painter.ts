@@ -1,21 +1,19 @@
 import type { ScreenPoint } from '../../base/geometry/points.ts'
 import { labelFontFamily, markupFontWeight } from '../../base/markup/label_font.ts'
 import { isMeasurement, isPlaneAnchored, isStroke } from '../../base/markup/markup_record.ts'
+import { markupColors } from '../../markup_tools/core/markup_colors.ts'
+import type { LabelPlan, StrokePlan, TextPlan } from '../../markup_tools/markup_plan.ts'
+import type { MeasurementMarkPlan } from '../../markup_tools/measurement_mark_plan.ts'
 import type { LabelSurface } from '../../measure/records.ts'
 import type { App } from '../app.ts'
-import { markupColors } from '../core/markup_colors.ts'
-import { createMarkupPlaces } from '../markup/markup_places.ts'
-import { createMarkupPlans, type LabelPlan, type StrokePlan, type TextPlan } from '../markup/markup_plan.ts'
-import { createMeasurementMarkPlans, type MeasurementMarkPlan } from '../markup/measurement_mark_plan.ts'
 
 type Pen = CanvasRenderingContext2D
 
 /** Paints the markups into a picture of the view, where the page shows them. */
 export function createMarkupPainter(app: App) {
-  const { measure } = app
-  const places = createMarkupPlaces(app)
-  const { planStroke, planLabel } = createMarkupPlans(app, places)
-  const { planMeasurementMarks } = createMeasurementMarkPlans(app)
+  const { markList, markupTools } = app
+  const { places } = markList
+  const { planStroke, planLabel, planMeasurementMarks } = markupTools.plans
 
   /** Answers how many measurements found no room for their number. */
   function paintMarkups(pen: Pen, surface: LabelSurface): number {
@@ -35,7 +33,7 @@ export function createMarkupPainter(app: App) {
     // What lies in a plane is part of the scene, and in the picture already.
     const markups = places
       .markupsIn()
-      .filter((markup) => !measure.isMarkupOnRemovedObject(markup) && !isPlaneAnchored(markup))
+      .filter((markup) => !markList.isMarkupOnRemovedObject(markup) && !isPlaneAnchored(markup))
     const plans = planMeasurementMarks(markups.filter(isMeasurement), surface)
     pen.save()
     // What lies below the view is no part of it.

@@ -41,7 +41,7 @@ export function createScreenshotPanel(
       shell.showToast(stillBusy)
       return
     }
-    if (!session.loading.currentModel) {
+    if (!session.opened.currentModel) {
       shell.showToast('请先打开模型')
       return
     }

@@ -1,7 +1,7 @@
 import { viewTitles } from '../../base/view/view_names.ts'
+import type { MarkedViews } from '../../markup_tools/marked_views.ts'
 import type { App } from '../app.ts'
 import { downloadFileName, pictureTitle, viewLostText } from '../core/output_texts.ts'
-import type { MarkedViews } from '../markup/marked_views.ts'
 import { componentInQuestion } from '../selected_component.ts'
 import { createFooterTexts } from './footer_texts.ts'
 import { downloadDataUrl, savePicture, shareFile, shareThroughHost } from './host_pictures.ts'
@@ -37,7 +37,7 @@ export function createSiteScreenshot(app: App, { viewOfPicture, hiddenMarks }: M
     picture.width = width
     picture.height = Math.floor(height + footer)
     pen.drawImage(ui.canvas, 0, 0)
-    const camera = session.navigation.activeCamera
+    const camera = session.views.activeCamera
     const safe = measure.labelSafeArea(pixelScale)
     const foldedCount = paintMarkups(pen, { camera, width, height, pixelScale, safe, taken: [] })
     paintSiteWatermark(pen, width, pixelScale)
@@ -52,7 +52,7 @@ export function createSiteScreenshot(app: App, { viewOfPicture, hiddenMarks }: M
 
   /** Markups are drawn over one view only. It stays the shown one afterwards. */
   function leaveQuadView() {
-    if (!session.navigation.quadViewActive) return
+    if (!session.views.quadViewActive) return
     field.claimMarks()
     const view = viewOfPicture()
     navigation.maximizeQuadView(view)
@@ -61,11 +61,11 @@ export function createSiteScreenshot(app: App, { viewOfPicture, hiddenMarks }: M
 
   /** The canvas keeps this frame until it is copied. */
   function drawViewWithoutHandles() {
-    const shownHandles = session.edit.gizmoHandles.filter((handle) => handle.visible)
+    const shownHandles = session.display.gizmoHandles.filter((handle) => handle.visible)
     for (const handle of shownHandles) handle.visible = false
     const pixelScale = ui.canvas.height / Math.max(1, ui.canvas.clientHeight)
     try {
-      display.drawForPicture(pixelScale, () => display.renderMainFrame(session.navigation.activeCamera))
+      display.drawForPicture(pixelScale, () => display.renderMainFrame(session.views.activeCamera))
     } finally {
       for (const handle of shownHandles) handle.visible = true
       display.requestRedraw()
@@ -73,14 +73,14 @@ export function createSiteScreenshot(app: App, { viewOfPicture, hiddenMarks }: M
   }
 
   function siteScreenshotTitle(): string {
-    return pictureTitle(session.loading.openFileInfo?.name, componentInQuestion(app)?.name || undefined)
+    return pictureTitle(session.opened.openFileInfo?.name, componentInQuestion(app)?.name || undefined)
   }
 
   async function saveSiteScreenshot() {
     const title = siteScreenshotTitle()
     const { picture, gap } = composeSiteScreenshot()
     const { dataUrl } = await encodePng(picture)
-    const fileName = downloadFileName('Tavik3DM截图', session.loading.openFileInfo?.name)
+    const fileName = downloadFileName('Tavik3DM截图', session.opened.openFileInfo?.name)
     const place = await savePicture(dataUrl, title, fileName)
     const saved = place === 'album' ? '截图已提交到系统相册' : '当前环境无相册接口，已下载PNG图片'
     shell.showToast(saved + gap, gap ? gapMessageMs : undefined)

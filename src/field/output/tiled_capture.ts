@@ -10,7 +10,7 @@ import {
 import { updateOrthographicAspect } from '../../base/view/camera_math.ts'
 import { normalizeDisplayMode } from '../../base/view/display_modes.ts'
 import type { ViewKey } from '../../base/view/view_keys.ts'
-import type { ViewCamera } from '../../navigation/records.ts'
+import type { ViewCamera } from '../../views/records.ts'
 import type { App } from '../app.ts'
 import { flipPixelRows, unpremultiplyPixels } from '../core/capture_pixels.ts'
 import { type DeviceFacts, validateCaptureSize } from '../core/capture_size.ts'
@@ -43,7 +43,7 @@ interface Tile extends Size {
  * into a target of its own. The canvas on the screen and its camera are never touched.
  */
 export function createTiledCapture(app: App) {
-  const { ui, session, shell, display, navigation } = app
+  const { ui, session, display, navigation, views } = app
   const { dressSceneForCapture } = createCaptureScene(app)
 
   function captureDevice(): DeviceFacts {
@@ -57,15 +57,15 @@ export function createTiledCapture(app: App) {
 
   /** The part of the page that shows a view. */
   function viewElement(view: ViewKey, context: CaptureContext): Element {
-    return (context === 'quad' && navigation.quadViewInputElement(view)) || ui.canvas
+    return (context === 'quad' && views.quadViewInputElement(view)) || ui.canvas
   }
 
   /** The picture as a data address. Drawn in one go; fails with a reason for the user. */
   async function renderTiledCapture(view: ViewKey, context: CaptureContext, settings: CaptureSettings) {
     const { quadViewActive, quadViewCameras, quadViewDisplayModes, activeCamera, singleViewPreset } =
-      session.navigation
+      session.views
     const { renderer, displaySettings } = session.shell
-    if (!session.loading.currentModel || (context === 'quad') !== quadViewActive) {
+    if (!session.opened.currentModel || (context === 'quad') !== quadViewActive) {
       throw new Error('当前没有可截取的活动视窗')
     }
     const size = validateCaptureSize(settings, captureDevice())
@@ -92,7 +92,7 @@ export function createTiledCapture(app: App) {
             ...size,
             transparent: settings.transparent,
             pixelScale,
-            draw: (tileCamera) => shell.runQuadDisplayModePass(mode, tileCamera),
+            draw: (tileCamera) => display.runQuadDisplayModePass(mode, tileCamera),
           }),
         )
       } finally {

@@ -3,8 +3,8 @@ import { extractBoardNumber, normalizeBoardNumberKey } from '../../base/model/bo
 import { distinctTexts } from '../../base/model/component_texts.ts'
 import { isPlainMesh } from '../../base/model/object_data.ts'
 import { computePreciseBoxAround, isValidBox } from '../../base/model/precise_bounds.ts'
+import type { BoardLabelMatch, FieldComponentRecord } from '../../shell/records.ts'
 import { createNearestBoxSearch } from '../core/nearest_box.ts'
-import type { BoardLabelMatch, FieldComponentRecord } from '../records.ts'
 import type { BoardLabel, IndexRules } from './component_parts.ts'
 
 /** Texts on such a layer are panel numbers, whatever they look like. */

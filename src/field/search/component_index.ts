@@ -3,8 +3,8 @@ import { boardNumberOfName, normalizeBoardNumberKey, numberInNames } from '../..
 import { distinctTexts, mergeUserTexts, statedBoardNumbers } from '../../base/model/component_texts.ts'
 import { blockNames, blockNumber, blockTexts } from '../../base/model/components.ts'
 import { dataOf, type ObjectAttributes } from '../../base/model/object_data.ts'
+import type { BoardLabelMatch, FieldComponentRecord } from '../../shell/records.ts'
 import { groupByIds } from '../core/component_groups.ts'
-import type { BoardLabelMatch, FieldComponentRecord } from '../records.ts'
 import { matchBoardLabels } from './board_labels.ts'
 import {
   type BoardLabel,

@@ -4,10 +4,10 @@ import { mergeUserTexts } from '../../base/model/component_texts.ts'
 import { blockNames, blockNumber } from '../../base/model/components.ts'
 import { dataOf, isPlainMesh } from '../../base/model/object_data.ts'
 import type { ObjectSearchRecord } from '../../base/model/object_search_record.ts'
-import type { AnnotationLabelRecord } from '../../model_loading/records.ts'
+import type { AnnotationLabelRecord } from '../../open_model/records.ts'
+import type { FieldComponentRecord } from '../../shell/records.ts'
 import type { App } from '../app.ts'
 import { queriesFor, queryComponents } from '../core/component_query.ts'
-import type { FieldComponentRecord } from '../records.ts'
 
 /** What the result list shows and what a tap on it selects. */
 export interface FieldSearchResult {
@@ -33,8 +33,8 @@ const mostLabels = 12
 /** A text never stands for one of these. */
 const linearTypes = new Set(['Curve', 'Point', 'PointSet'])
 
-export function createComponentSearch({ session, loading, edit }: App) {
-  const isPresent = ({ object }: { readonly object: Object3D }) => !edit.isSessionRemoved(object)
+export function createComponentSearch({ session, opened }: App) {
+  const isPresent = ({ object }: { readonly object: Object3D }) => !opened.isSessionRemoved(object)
 
   function searchFieldComponents(text: string): FoundComponents {
     const typed = text.trim()
@@ -56,7 +56,7 @@ export function createComponentSearch({ session, loading, edit }: App) {
 
   /** By names, layers and texts, while a large model's index is still being built. */
   function searchWithoutIndex(typed: string): FoundComponents {
-    const found = loading.recordsWithText(typed).filter(isPresent)
+    const found = opened.recordsWithText(typed).filter(isPresent)
     const isWholeName = ({ name }: ObjectSearchRecord) => name.toLowerCase() === typed
     const results = new Map<Object3D, () => FieldSearchResult>()
     let parent: Object3D | null = null
@@ -64,19 +64,19 @@ export function createComponentSearch({ session, loading, edit }: App) {
     for (const record of [...found.filter(isWholeName), ...found]) {
       const { object } = record
       // The parts of a block come one after the other.
-      if (!block || object.parent !== parent) block = loading.componentBlockOf(object)
+      if (!block || object.parent !== parent) block = opened.componentBlockOf(object)
       parent = object.parent
       const component = block
       const shown = component ?? object
       if (!results.has(shown)) results.set(shown, () => resultOfRecord(record, component))
     }
-    const labels = session.loading.annotationLabelRecords.filter(({ lower }) => lower.includes(typed))
+    const labels = session.opened.annotationLabelRecords.filter(({ lower }) => lower.includes(typed))
     for (const label of labels.slice(0, mostLabels)) {
       const nearest = nearestObjectToLabel(label)
       if (!nearest) continue
       const { object, layerName } = nearest
       const result = { object, name: label.text, facts: [layerName], isNearLabel: true, component: null }
-      results.set(loading.componentBlockOf(object) ?? object, () => result)
+      results.set(opened.componentBlockOf(object) ?? object, () => result)
     }
     const listed = [...results.values()].slice(0, mostResults)
     return { results: listed.map((result) => result()), count: results.size }
@@ -87,14 +87,14 @@ export function createComponentSearch({ session, loading, edit }: App) {
     block: Object3D | null,
   ): FieldSearchResult {
     const shownName = (block && (blockNumber(dataOf(block)) || blockNames(dataOf(block))[0])) || name
-    const facts = [block ? loading.objectLayerPath(block) : layerName]
+    const facts = [block ? opened.objectLayerPath(block) : layerName]
     return { object, name: shownName, facts, isNearLabel: false, component: null }
   }
 
   function nearestObjectToLabel({ position }: AnnotationLabelRecord): ObjectSearchRecord | null {
     let nearest: ObjectSearchRecord | null = null
     let shortest = Number.POSITIVE_INFINITY
-    for (const record of session.loading.objectRecords) {
+    for (const record of session.opened.objectRecords) {
       const distance = record.box.distanceToPoint(position)
       if (distance >= shortest || linearTypes.has(record.type) || !isPresent(record)) continue
       nearest = record

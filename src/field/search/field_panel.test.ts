@@ -29,5 +29,5 @@ test('a panel that the names of a large model alone do not give is listed once i
   // Who works on another panel meanwhile isn't taken away from it.
   app.selection.selectObject(panels[0]!, '')
   vi.runAllTimers()
-  expect([listed, app.session.selection.primarySelectedObject]).toEqual([['GB-2'], panels[0]])
+  expect([listed, app.session.opened.primarySelectedObject]).toEqual([['GB-2'], panels[0]])
 })

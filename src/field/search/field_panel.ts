@@ -13,13 +13,11 @@ const nothingFound = '没有找到。请检查板号是否写在对象名、图�
 
 /** The panel for work on site: search, filters, markups, issues and pictures. */
 export function createFieldPanel(app: App) {
-  const { ui, session, shell, loading, selection, field, edit } = app
+  const { ui, session, shell, display, opened, layerTools, selection, field, edit, notices } = app
   const { scheduleSearchIndexBuild, renumberMoved, cancelSearchIndexBuild, isIndexPending } =
     createSearchIndex(app, searchAgain)
   const { searchFieldComponents } = createComponentSearch(app)
   const filters = () => [ui.floorFilter, ui.areaFilter, ui.elevationFilter]
-  /** What is only typed must not hide anything when a layer is switched. */
-  let appliedFilters: string[] = []
   /** A search that a large model answered by names and layers alone, before its index stood. */
   let earlySearch = ''
 
@@ -88,21 +86,21 @@ export function createFieldPanel(app: App) {
 
   /** On a phone the panel lies over the middle of the view: it sinks until little more than what is `inSight` is left. */
   function showResult({ object, name, component }: FieldSearchResult, inSight: HTMLElement) {
-    if (!loading.isDescendantOf(object, session.loading.currentModel)) {
+    if (!opened.isDescendantOf(object, session.opened.currentModel)) {
       shell.showToast('该定位结果属于上一份文件，请重新搜索')
-    } else if (isReplaced(object) || edit.isSessionRemoved(object)) {
+    } else if (isReplaced(object) || opened.isSessionRemoved(object)) {
       shell.showToast('该构件已在本次查看中删除或炸开，请重新搜索')
     } else {
       const item = selection.resolveSelectionItem(object, component)
-      const isLocked = loading.isEffectivelyLocked(object)
+      const isLocked = opened.isEffectivelyLocked(object)
       // Whatever was typed to find it, a component keeps its name.
       if (!isLocked) selection.selectObject(object, component ? '' : name, component)
       const members = item?.members ?? []
       // The selection filter refused it with a message.
-      if (!isLocked && !members.some((member) => session.selection.selectedMembers.has(member))) return
+      if (!isLocked && !members.some((member) => session.opened.selectedMembers.has(member))) return
       const note = reveal(app, members)
       lowerCover(ui.fieldPanel, inSight)
-      if (['Text', 'TextDot'].includes(loading.objectTypeOf(object))) {
+      if (['Text', 'TextDot'].includes(opened.objectTypeOf(object))) {
         const { notice } = edit.locateTextRecord(object.uuid)
         shell.showToast(note || notice)
         return
@@ -116,33 +114,29 @@ export function createFieldPanel(app: App) {
   }
 
   function applyFilters() {
-    const formerFilters = appliedFilters
-    appliedFilters = filters().map(({ value }) => value.trim().toLowerCase())
-    shell.runVisibilityPass()
-    const records = session.loading.objectRecords.filter(({ object }) => object.visible)
-    if (records.length === 0 && appliedFilters.some(Boolean)) {
-      appliedFilters = formerFilters
-      shell.runVisibilityPass()
+    const formerFilters = session.opened.filterTerms
+    opened.filterBy(filters().map(({ value }) => value.trim().toLowerCase()))
+    display.runVisibilityPass()
+    const records = session.opened.objectRecords.filter(({ object }) => object.visible)
+    if (records.length === 0 && session.opened.filterTerms.length > 0) {
+      opened.filterBy(formerFilters)
+      display.runVisibilityPass()
       shell.showToast('没有可见对象符合这些关键词，显示未改变')
       return
     }
-    loading.deselectHidden()
-    const shown = new Set(records.map(({ object }) => loading.componentBlockOf(object) ?? object))
+    layerTools.deselectHidden()
+    const shown = new Set(records.map(({ object }) => opened.componentBlockOf(object) ?? object))
     lowerCover(ui.fieldPanel, ui.applyFilters, 'center')
     shell.showToast(`筛选完成：${shown.size} 个对象可见`)
   }
 
-  function clearFilters(): boolean {
-    const hadFilters = appliedFilters.some(Boolean)
+  notices.hear('filtersCleared', () => {
     for (const filter of filters()) filter.value = ''
-    appliedFilters = []
-    if (hadFilters) shell.runVisibilityPass()
-    return hadFilters
-  }
+  })
 
   function resetFieldPanel() {
     for (const field of [ui.boardSearch, ...filters(), ui.issueNote]) field.value = ''
-    appliedFilters = []
+    opened.filterBy([])
     earlySearch = ''
     ui.searchResults.replaceChildren(hint(searchHint))
     scrollToTop()
@@ -158,9 +152,7 @@ export function createFieldPanel(app: App) {
     scheduleSearchIndexBuild,
     renumberMoved,
     cancelSearchIndexBuild,
-    fieldFilterValues: () => appliedFilters,
     applyFilters,
-    clearFilters,
     resetFieldPanel,
   }
 }

@@ -2,9 +2,9 @@ import { Box3, BoxGeometry, Group, Mesh, type Object3D, Vector3 } from 'three'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { createSceneApp } from '../../../tests/support/scene_app.ts'
 import { dataOf } from '../../base/model/object_data.ts'
-import { createSearchRecord } from '../../model_loading/core/search_record.ts'
-import { createDisplayIndex } from '../../model_loading/model_index/display_index.ts'
-import { createObjectLookups } from '../../model_loading/model_index/object_lookups.ts'
+import { createSearchRecord } from '../../open_model/core/search_record.ts'
+import { createDisplayIndex } from '../../open_model/display_index.ts'
+import { createObjectLookups } from '../../open_model/object_lookups.ts'
 import { createComponentSearch } from './component_search.ts'
 import { createSearchIndex } from './search_index.ts'
 
@@ -21,12 +21,11 @@ function panel(name: string, x = 0): Mesh {
 
 function searching(objects: Object3D[], { isLarge = false } = {}) {
   const { app } = createSceneApp(...objects)
-  const { loading, field } = app.session
+  const { opened, field } = app.session
   const { noteComponentText, objectRecordOf } = createDisplayIndex(app, createObjectLookups(app))
-  Object.assign(app.loading, { layerDisplayName: () => '面板', noteComponentText, objectRecordOf })
-  Object.assign(app.field, { fieldFilterValues: () => [] })
-  Object.assign(loading.modelPerformancePolicy, { deferSearchIndex: isLarge })
-  loading.objectRecords = loading.renderableObjects.map((object) => {
+  Object.assign(app.opened, { layerDisplayName: () => '面板', noteComponentText, objectRecordOf })
+  Object.assign(opened.modelPerformancePolicy, { deferSearchIndex: isLarge })
+  opened.objectRecords = opened.renderableObjects.map((object) => {
     const nameOf = () => object.userData['attributes'].name as string
     const record = createSearchRecord(object, 'Mesh', new Box3().setFromObject(object), {
       nameOf,
@@ -36,15 +35,15 @@ function searching(objects: Object3D[], { isLarge = false } = {}) {
     dataOf(object).tavikSearchRecord = record
     return record
   })
-  app.loading.recordsWithText = (text) => loading.objectRecords.filter(({ corpus }) => corpus.includes(text))
+  app.opened.recordsWithText = (text) => opened.objectRecords.filter(({ corpus }) => corpus.includes(text))
   const index = createSearchIndex(app)
   const { searchFieldComponents } = createComponentSearch(app)
   const found = (text: string) => searchFieldComponents(text).results.map(({ name }) => name)
-  return { app, field, loading, index, found }
+  return { app, field, opened, index, found }
 }
 
 test('the index of a large model is built later; until then names and layers are searched', () => {
-  const { field, loading, index, found } = searching([panel('GB-12'), panel('gb-1')], { isLarge: true })
+  const { opened, index, found } = searching([panel('GB-12'), panel('gb-1')], { isLarge: true })
   index.scheduleSearchIndexBuild()
   expect(index.isIndexPending()).toBe(true)
   expect(found('gb-1')).toEqual(['gb-1', 'GB-12'])
@@ -52,7 +51,7 @@ test('the index of a large model is built later; until then names and layers are
 
   vi.runAllTimers()
   expect(index.isIndexPending()).toBe(false)
-  expect(field.fieldRecordByObject.get(loading.renderableObjects[0]!)?.boardNumbers).toEqual(['GB-12'])
+  expect(opened.fieldRecordByObject.get(opened.renderableObjects[0]!)?.boardNumbers).toEqual(['GB-12'])
   expect(found('3f')).toEqual(['GB-12', 'gb-1'])
 })
 
@@ -78,8 +77,8 @@ test('a number without its dashes finds every panel that it may mean', () => {
 test('what a filter looks for in a large model shows once the index has found it', () => {
   const { app, index } = searching([panel('GB-1')], { isLarge: true })
   const passes: boolean[] = []
-  app.field.fieldFilterValues = () => ['3f']
-  app.shell.runVisibilityPass = () => void passes.push(index.isIndexPending())
+  app.session.opened.filterTerms = ['3f']
+  app.display.runVisibilityPass = () => void passes.push(index.isIndexPending())
   index.scheduleSearchIndexBuild()
   vi.runAllTimers()
   expect(passes).toEqual([false])
@@ -88,12 +87,12 @@ test('what a filter looks for in a large model shows once the index has found it
 test('a number names the panel beside it as soon as one of the two was moved there', () => {
   const [near, far, text] = [panel('', 0), panel('', 100), new Group()]
   Object.assign(text.userData, { objectType: 'Text', annotation: { kind: 'Text', text: 'LB-7' } })
-  const { app, field, loading, index } = searching([near, far, text])
-  app.session.navigation.modelBounds.setFromObject(loading.currentModel!)
+  const { app, field, opened, index } = searching([near, far, text])
+  app.session.display.modelBounds.setFromObject(opened.currentModel!)
   const position = new Vector3(50, 0, 0)
-  loading.annotationLabelRecords = [{ object: text, text: 'LB-7', lower: 'lb-7', position } as never]
+  opened.annotationLabelRecords = [{ object: text, text: 'LB-7', lower: 'lb-7', position } as never]
   index.scheduleSearchIndexBuild()
-  const numbers = () => [near, far].map((object) => field.fieldRecordByObject.get(object)?.number)
+  const numbers = () => [near, far].map((object) => opened.fieldRecordByObject.get(object)?.number)
   const moveTo = (object: Object3D, x: number) => {
     object.position.x = x
     object.updateMatrixWorld()
@@ -109,7 +108,7 @@ test('a number names the panel beside it as soon as one of the two was moved the
   expect(numbers()).toEqual(['LB-7', ''])
 
   // A large model has thousands of dimensions, which name nothing.
-  Object.assign(loading.annotationLabelRecords[0]!, { text: '2400' })
+  Object.assign(opened.annotationLabelRecords[0]!, { text: '2400' })
   const { fieldSearchIndex } = field
   moveTo(text, 90)
   expect(field.fieldSearchIndex).toBe(fieldSearchIndex)
@@ -125,9 +124,9 @@ test('a build that was given up installs nothing', () => {
 
 test('a rebuild replaces what the filters know of an object', () => {
   const [kept, exploded] = [panel('GB-1'), panel('GB-2')]
-  const { loading, index } = searching([kept, exploded])
+  const { opened, index } = searching([kept, exploded])
   index.scheduleSearchIndexBuild()
-  const texts = () => loading.objectRecords.map(({ corpus }) => corpus)
+  const texts = () => opened.objectRecords.map(({ corpus }) => corpus)
   expect(texts()[1]).toContain('3f')
   exploded.userData['tavikSessionBrepExploded'] = true
   const [first] = texts()
@@ -142,7 +141,7 @@ test('what was deleted when the index was built is found again once it is back',
   const { searchFieldComponents } = createComponentSearch(app)
   const found = () => searchFieldComponents('gb-1').results.map(({ object }) => object)
   const removed = new Set<Object3D>([gone, left])
-  app.edit.isSessionRemoved = (object) => removed.has(object)
+  app.opened.isSessionRemoved = (object) => removed.has(object)
   index.scheduleSearchIndexBuild()
   expect(found()).toEqual([])
   removed.delete(left)
@@ -153,13 +152,13 @@ test('what was deleted when the index was built is found again once it is back',
 
 test('without an index a text finds the object beside it, unless that was deleted', () => {
   const [near, far] = [panel('A', 0), panel('B', 100)]
-  const { app, loading, found } = searching([near, far])
-  loading.annotationLabelRecords = [{ text: 'LB-7', lower: 'lb-7', position: new Vector3(20, 0, 0) } as never]
+  const { app, opened, found } = searching([near, far])
+  opened.annotationLabelRecords = [{ text: 'LB-7', lower: 'lb-7', position: new Vector3(20, 0, 0) } as never]
   const { searchFieldComponents } = createComponentSearch(app)
   expect(searchFieldComponents('lb').results).toMatchObject([
     { object: near, name: 'LB-7', isNearLabel: true },
   ])
-  Object.assign(app.edit, { isSessionRemoved: (object: Object3D) => object === near })
+  Object.assign(app.opened, { isSessionRemoved: (object: Object3D) => object === near })
   expect(searchFieldComponents('lb').results).toMatchObject([{ object: far }])
   expect(found('  ')).toEqual([])
 })

@@ -2,9 +2,9 @@ import { Box3, type Object3D } from 'three'
 import { runWhenIdle } from '../../base/interaction/idle_work.ts'
 import { isReplaced } from '../../base/model/object_data.ts'
 import { forRecurringTexts } from '../../base/model/recurring_texts.ts'
-import type { AnnotationLabelRecord } from '../../model_loading/records.ts'
+import type { AnnotationLabelRecord } from '../../open_model/records.ts'
+import type { FieldComponentRecord } from '../../shell/records.ts'
 import type { App } from '../app.ts'
-import type { FieldComponentRecord } from '../records.ts'
 import { nearShare, numberOfLabel } from './board_labels.ts'
 import { indexComponents } from './component_index.ts'
 import type { IndexRules } from './component_parts.ts'
@@ -17,7 +17,7 @@ const lowerCaseOf = forRecurringTexts((text) => text.toLowerCase())
  * when it stands at last, where nobody could wait for it.
  */
 export function createSearchIndex(
-  { session, shell, loading, selection, field }: App,
+  { session, display, opened, layerTools, selection }: App,
   onBuiltLater: () => void = () => {},
 ) {
   const state = session.field
@@ -28,17 +28,17 @@ export function createSearchIndex(
   const rules: IndexRules = {
     // What is deleted may come back: whoever searches leaves it out.
     isIndexed: (object) => !isReplaced(object),
-    isComponentBlock: (block) => loading.isComponentBlock(block),
+    isComponentBlock: (block) => opened.isComponentBlock(block),
     wholeOf(object) {
-      const { surfaceExplosions, curveExplosions } = session.edit
+      const { surfaceExplosions, curveExplosions } = session.opened
       return surfaceExplosions?.wholeOf(object) ?? curveExplosions?.wholeOf(object) ?? null
     },
-    layerPathOf: (layerIndex) => loading.layerDisplayName(layerIndex),
+    layerPathOf: (layerIndex) => opened.layerDisplayName(layerIndex),
   }
 
   /** As it was in the file: a panel that is moved away must not let texts name what stands farther from them. */
   function diagonalOf(model: Object3D): number {
-    const { min, max } = session.navigation.modelBounds
+    const { min, max } = session.display.modelBounds
     const diagonal = diagonals.get(model) ?? min.distanceTo(max)
     diagonals.set(model, diagonal)
     return diagonal
@@ -47,14 +47,14 @@ export function createSearchIndex(
   function scheduleSearchIndexBuild() {
     cancelSearchIndexBuild()
     state.fieldSearchIndex = null
-    state.fieldRecordByObject = new WeakMap()
-    state.componentByLabel = new WeakMap()
+    session.opened.fieldRecordByObject = new WeakMap()
+    session.opened.componentByLabel = new WeakMap()
     state.searchIndexNoticeShown = false
-    const model = session.loading.currentModel
+    const model = session.opened.currentModel
     if (!model) return
     const build = buildIndex(model)
     // A tap asks the index what belongs together, so it must stand at once wherever that is quick enough.
-    if (session.loading.modelPerformancePolicy.deferSearchIndex) stopBuild = runWhenIdle(buildLater(build))
+    if (session.opened.modelPerformancePolicy.deferSearchIndex) stopBuild = runWhenIdle(buildLater(build))
     else while (!build.next().done);
   }
 
@@ -66,21 +66,21 @@ export function createSearchIndex(
 
   /** Those on panels that were moved stay theirs: only texts that were moved, and lone ones near by, have to look for a panel. */
   function renumberMoved(roots: readonly Object3D[]) {
-    const { annotationLabelRecords } = session.loading
+    const { annotationLabelRecords } = session.opened
     if (annotationLabelRecords.length === 0) return
     const moved = new Set<Object3D>()
     const reach = new Box3()
     for (const root of roots)
       root.traverse((object) => {
         moved.add(object)
-        const record = loading.objectRecordOf(object)
+        const record = opened.objectRecordOf(object)
         if (record) reach.union(record.box)
       })
-    reach.expandByScalar(nearShare * diagonalOf(session.loading.currentModel!))
-    const isAlone = (label: Object3D) => !state.componentByLabel.has(loading.annotationOwnerOf(label))
+    reach.expandByScalar(nearShare * diagonalOf(session.opened.currentModel!))
+    const isAlone = (label: Object3D) => !session.opened.componentByLabel.has(opened.annotationOwnerOf(label))
     const isOutdated = ({ object, text, position }: AnnotationLabelRecord) =>
       (moved.has(object) || (reach.containsPoint(position) && isAlone(object))) &&
-      numberOfLabel({ text, layerPath: loading.objectLayerPath(object) }) !== ''
+      numberOfLabel({ text, layerPath: opened.objectLayerPath(object) }) !== ''
     if (annotationLabelRecords.some(isOutdated)) scheduleSearchIndexBuild()
   }
 
@@ -98,21 +98,21 @@ export function createSearchIndex(
         yield
         for (const object of record.objects) recordByObject.set(object, record)
         // Edits select a block by itself, taps by one of its parts.
-        const block = record.groupIds.length === 0 && loading.componentBlockOf(record.objects[0]!)
+        const block = record.groupIds.length === 0 && opened.componentBlockOf(record.objects[0]!)
         if (block) recordByObject.set(block, record)
         for (const { owner } of record.labels) componentByLabel.set(owner, record)
       }
       // The filters find a panel by everything that is known of its component.
-      for (const record of session.loading.objectRecords) {
+      for (const record of session.opened.objectRecords) {
         yield
-        loading.noteComponentText(
+        opened.noteComponentText(
           record.object,
           lowerCaseOf(recordByObject.get(record.object)?.searchText ?? ''),
         )
       }
       state.fieldSearchIndex = { records }
-      state.fieldRecordByObject = recordByObject
-      state.componentByLabel = componentByLabel
+      session.opened.fieldRecordByObject = recordByObject
+      session.opened.componentByLabel = componentByLabel
     } catch (error) {
       console.warn('现场构件索引建立失败，继续使用基础搜索。', error)
       state.fieldSearchIndex = null
@@ -122,9 +122,9 @@ export function createSearchIndex(
   }
 
   function filterAnew() {
-    if (!field.fieldFilterValues().some(Boolean)) return
-    shell.runVisibilityPass()
-    loading.deselectHidden()
+    if (session.opened.filterTerms.length === 0) return
+    display.runVisibilityPass()
+    layerTools.deselectHidden()
   }
 
   return {

@@ -318,12 +318,12 @@ export function createTextFindReplaceDialog({ ui, shell, edit }: App) {
     shell.showToast(showStatus(parts, 'warning'))
   }
 
+  shell.countAsWork({ 模型修改: () => replacementCount > 0 })
   return {
     createTextFindReplace,
     openTextFindReplace,
     closeTextFindReplace,
     resetTextFindReplace,
     isTextFindReplaceOpen: () => isShown(ui.textFindReplaceDialog),
-    hasReplacedTexts: () => replacementCount > 0,
   }
 }

@@ -54,11 +54,11 @@ interface Outline extends NonNullable<ReturnType<ObjectAreas['outlineArea']>> {
 
 /** What a flat closed curve encloses, or the surface of whole objects. */
 export function createArea(
-  { shell, loading, selection, measure }: App,
+  { shell, opened, selection, measure }: App,
   { objectAreas, areaBatch, lengthPicks }: MeasurementParts,
 ): MeasurementKindRecord {
   const areaText = (value: number, approximate: boolean) =>
-    formatArea(value, measure.millimetersPerModelUnit(), approximate)
+    formatArea(value, opened.millimetersPerModelUnit(), approximate)
 
   /** Why an area may not be the one that was meant, among those of all that the finger covers; empty when they are the same. */
   function doubtAbout(area: number, others: readonly number[]): string {
@@ -94,7 +94,7 @@ export function createArea(
     const ofSurface = surface && onLinePx < reachBeside(distancePx) ? valuesOf([surface.object]) : []
     const doubt = doubtAbout(area.value, [...ofOutlines, ...ofSurface])
     const approximate = nearest.approximate || doubt !== ''
-    const owner = loading.instanceRootOf(curve) ?? curve
+    const owner = opened.instanceRootOf(curve) ?? curve
     const result = measure.addMeasurementResult([polylineMidpoint(area.outline)], area.value, {
       prefix: '轮廓面积 ',
       text: areaText(area.value, approximate),
@@ -122,7 +122,7 @@ export function createArea(
       const bend = bendAt(loop.at(at - 1)!, loop[at]!, loop[(at + 1) % loop.length]!)
       return bend > leastTurn && bend < mostTurn
     }
-    const isMesh = solid !== null && loading.objectTypeOf(solid) === 'Mesh'
+    const isMesh = solid !== null && opened.objectTypeOf(solid) === 'Mesh'
     return !isMesh && loops().some((loop) => loop.some((_, at) => isStep(loop, at)))
   }
 
@@ -147,7 +147,7 @@ export function createArea(
 
   /** All that belongs to the tapped object in the selection counts, as one area; of a placed block the part: the glass, not its frame. */
   function targetsOf(object: Object3D): AreaTarget[] {
-    const item = loading.instanceRootOf(object) ? null : selection.resolveSelectionItem(object)
+    const item = opened.instanceRootOf(object) ? null : selection.resolveSelectionItem(object)
     return objectAreas.surfaceAreas(item?.roots ?? [object])
   }
 
@@ -214,7 +214,7 @@ export function createArea(
       const [whole, ...face] = areaTexts(
         { value, approximate },
         largestFace,
-        measure.millimetersPerModelUnit(),
+        opened.millimetersPerModelUnit(),
       )
       return [`${areaNameOf(largestFace !== null)} ${whole}`, ...face]
     },

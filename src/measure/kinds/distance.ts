@@ -18,15 +18,15 @@ const leastDifference = 1
 
 /** The straight distance between two points, which follows their objects. */
 export function createDistance(
-  { measure }: App,
+  { measure, opened }: App,
   { pointTaps, flatLooks }: MeasurementParts,
 ): MeasurementKindRecord {
   const lengthText = (points: readonly Point3[], approximate = false) =>
-    formatLength(distanceBetween(points[0]!, points[1]!), measure.millimetersPerModelUnit(), approximate)
+    formatLength(distanceBetween(points[0]!, points[1]!), opened.millimetersPerModelUnit(), approximate)
 
   /** How long it looks there; empty where that is as long as it is. */
   function lengthSeen(points: readonly Point3[], look: FlatLook, approximate = false): string {
-    const unit = measure.millimetersPerModelUnit()
+    const unit = opened.millimetersPerModelUnit()
     const [length, seen] = [points, seenFlat(points, look)].map(([start, end]) =>
       distanceBetween(start!, end!),
     )

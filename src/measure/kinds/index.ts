@@ -1,7 +1,7 @@
 import type { MeasurementMark } from '../../base/markup/markup_record.ts'
+import type { MarkBindings } from '../../mark_list/bindings.ts'
 import type { App } from '../app.ts'
 import type { AreaBatch } from '../area_batch.ts'
-import type { MarkBindings } from '../bindings.ts'
 import type { FlatLooks } from '../flat_looks.ts'
 import type { LengthPicks } from '../length_picks.ts'
 import type { ObjectAreas } from '../object_areas.ts'

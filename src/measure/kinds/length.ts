@@ -11,11 +11,11 @@ import type { MeasurementParts } from './index.ts'
 
 /** The length of a curve or of an edge. */
 export function createLength(
-  { shell, loading, measure }: App,
+  { shell, opened, measure }: App,
   { lengthPicks, selectionMarking }: MeasurementParts,
 ): MeasurementKindRecord {
   const lengthText = (value: number, approximate: boolean) =>
-    formatLength(value, measure.millimetersPerModelUnit(), approximate)
+    formatLength(value, opened.millimetersPerModelUnit(), approximate)
 
   function addCurveMark(curve: Line, measured: MeasuredCurve, details: object, isUnsure = false): string {
     const { value, points } = measured
@@ -36,7 +36,7 @@ export function createLength(
       noun: '曲线长度',
       missing: '长度',
       targetOf: (root) =>
-        loading.isCurveObject(root) && kindFlags(root).isLine && loading.isVisibleInModel(root)
+        opened.isCurveObject(root) && kindFlags(root).isLine && opened.isVisibleInModel(root)
           ? (root as Line)
           : null,
       mark(curve) {

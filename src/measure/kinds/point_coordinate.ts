@@ -12,11 +12,11 @@ const steps = [{ role: '坐标点', tip: '轻点点物件、顶点、端点、�
 
 /** Where a point lies in the world. It follows its object. */
 export function createPointCoordinate(
-  { loading, measure }: App,
+  { opened, measure }: App,
   { pointTaps, selectionMarking }: MeasurementParts,
 ): MeasurementKindRecord {
   const coordinatesOf = (point: Point3, approximate = false) =>
-    formatPointCoordinates(point, measure.millimetersPerModelUnit(), approximate)
+    formatPointCoordinates(point, opened.millimetersPerModelUnit(), approximate)
 
   function addMark(point: Point3, snapType: string, approximate: boolean, object?: Object3D): string {
     const { lines, values, unit, converted } = coordinatesOf(point, approximate)
@@ -30,8 +30,8 @@ export function createPointCoordinate(
 
   /** What draws a point object; null for everything else, clouds among it. */
   function pointTarget(root: Object3D): Points | null {
-    if (loading.objectTypeOf(root) !== 'Point' || loading.isAnnotationObject(root)) return null
-    const drawn = loading.collectDrawableObjects(root).filter(loading.isVisibleInModel)
+    if (opened.objectTypeOf(root) !== 'Point' || opened.isAnnotationObject(root)) return null
+    const drawn = opened.collectDrawableObjects(root).filter(opened.isVisibleInModel)
     const points = drawn.filter((object): object is Points => kindFlags(object).isPoints === true)
     return points.find(({ geometry }) => geometry.getAttribute('position').count === 1) ?? null
   }

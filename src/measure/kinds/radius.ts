@@ -16,11 +16,11 @@ interface FoundCircle extends NearLine {
 
 /** The radius of a drawn circle or arc, or of a round edge. */
 export function createRadius(
-  { shell, measure }: App,
+  { shell, measure, opened }: App,
   { lengthPicks }: MeasurementParts,
 ): MeasurementKindRecord {
   const lengthText = (radius: number, isUnsure = false) =>
-    formatLength(radius, measure.millimetersPerModelUnit(), isUnsure)
+    formatLength(radius, opened.millimetersPerModelUnit(), isUnsure)
 
   /** Nobody means a straight line, however near it is; but who taps another curve doesn't ask for the hole beside it. */
   function bentLinesNear(tap: PointerRecord): (CurvePick | EdgePick)[] {

@@ -1,7 +1,7 @@
 import { PerspectiveCamera, type Vector3 } from 'three'
 import type { OrbitControls } from 'three/addons/controls/OrbitControls.js'
 import { setOrthographicVisibleHeight } from '../../base/view/camera_math.ts'
-import type { ViewCamera } from '../records.ts'
+import type { ViewCamera } from '../../views/records.ts'
 import type { CameraFit } from './camera_fit.ts'
 
 /** Puts a camera and what it turns about where a fit says. */

@@ -12,12 +12,7 @@ import {
 import { boxCorners } from '../../base/geometry/box_corners.ts'
 import { segmentPartInside } from '../../base/geometry/segment_part.ts'
 import { vertexAt } from '../../base/model/drawn_geometry.ts'
-
-/** Something of the model that is switched on. */
-export interface ShownThing {
-  readonly box: Box3
-  readonly object: Object3D | null
-}
+import type { ShownThing } from '../../display/records.ts'
 
 /** Whether anything lies in the picture. The camera's matrices must be up to date. */
 export function isAnythingInSight(camera: Camera, things: Iterable<ShownThing>): boolean {

@@ -1,10 +1,10 @@
 import { type Object3D, type Ray, Vector3 } from 'three'
 import { normalOfCurve } from '../../base/geometry/flat_curve.ts'
 import type { PointerRecord } from '../../base/interaction/pointer_samples.ts'
+import type { PickRay } from '../../navigation/pick_ray.ts'
 import type { App } from '../app.ts'
 import { freeTap, freeTapOnLine, type Look } from '../core/free_taps.ts'
 import type { NoToolPoint, ToolPoint } from '../records.ts'
-import type { PickRay } from './pick_ray.ts'
 import type { Sight } from './sight.ts'
 
 /** A plane through corners that are rather in a row may lean any way. */
@@ -12,14 +12,14 @@ const narrowest = 0.05
 
 /** Finds the place that a finger means where there is nothing to snap to. */
 export function createFreePlaces(
-  { session, loading, navigation, selection }: App,
+  { session, opened, views, display }: App,
   ray: PickRay,
   { isCoveredBy }: Sight,
 ) {
-  const isLocked = (object: Object3D) => loading.isEffectivelyLocked(object)
+  const isLocked = (object: Object3D) => opened.isEffectivelyLocked(object)
 
   function freePlaceAt(pointer: PointerRecord, line?: Ray): ToolPoint | NoToolPoint {
-    const context = selection.interactionContextOf(pointer)
+    const context = views.interactionContextOf(pointer)
     if (!context) return { point: null, reason: 'nowhere' }
     const { camera, controls } = context
     const look: Look = {
@@ -42,7 +42,7 @@ export function createFreePlaces(
       },
       last: places.at(-1) ?? null,
       panelNormal: makesPanel && places.length > 2 ? normalOfCurve(places, narrowest) : null,
-      box: navigation.currentVisibleBounds(),
+      box: display.currentVisibleBounds(),
       target: controls.target,
     })
     if (!free) return { point: null, reason: 'nowhere' }

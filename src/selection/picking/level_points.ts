@@ -21,13 +21,13 @@ export interface TappedPoints {
  * other: between the others lies no distance that anybody sees.
  */
 export function createLevelPoints(app: App) {
-  const { session, selection } = app
+  const { session, views } = app
   /** All that shows where the point does that was taken. */
   const { keepTap, tapBehind } = createTapMemory<readonly SnapCandidate[]>(app)
 
   /** How much farther from the eye one point lies than another; null where one looks at an angle. */
   function depthIn(pointer: PointerRecord) {
-    const context = selection.interactionContextOf(pointer)
+    const context = views.interactionContextOf(pointer)
     if (!context || !axisAlignedViews.has(context.view)) return null
     const inward = context.camera.getWorldDirection(new Vector3())
     return (from: Place, to: Place) => wayBetween(from, to).dot(inward)

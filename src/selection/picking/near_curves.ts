@@ -1,9 +1,9 @@
 import type { Line, Object3D } from 'three'
 import type { PointerRecord } from '../../base/interaction/pointer_samples.ts'
 import { kindFlags } from '../../base/model/object_kinds.ts'
+import type { PickRay } from '../../navigation/pick_ray.ts'
 import type { App } from '../app.ts'
 import type { CurveHit } from '../records.ts'
-import type { PickRay } from './pick_ray.ts'
 import type { Sight } from './sight.ts'
 
 /** How far from a finger curves are looked for, in pixels. */
@@ -16,21 +16,21 @@ const mostCurves = 60
 const throughSurface = 1.05
 
 /** Finds the curves that a finger may mean, by where they show: in a tilted view some of them are much farther away than others. */
-export function createNearCurves({ loading, selection }: App, ray: PickRay, { isInSight }: Sight) {
+export function createNearCurves({ opened, selection, views }: App, ray: PickRay, { isInSight }: Sight) {
   /** The nearest curves, each with the steps of it that pass the pointer, the nearest first; some are hidden. */
   function curveHitsNear(pointer: PointerRecord): [Line, CurveHit[]][] {
     const isCurve = (object: Object3D) =>
       kindFlags(object).isLine === true &&
-      loading.isCurveObject(object) &&
-      !loading.isAnnotationObject(object) &&
-      !loading.isEffectivelyLocked(object)
+      opened.isCurveObject(object) &&
+      !opened.isAnnotationObject(object) &&
+      !opened.isEffectivelyLocked(object)
     const farthest = throughSurface * (selection.meshHitAt(pointer)?.distance ?? Number.POSITIVE_INFINITY)
-    const at = selection.pointerLayerPoint(pointer)
+    const at = views.pointerLayerPoint(pointer)
     const hits = ray
       .modelHitsAt(pointer, curveReachPx, isCurve)
       .filter(({ distance }) => distance <= farthest)
       .map(({ object, point, index }) => {
-        const place = selection.projectToLayerPixels(point)
+        const place = views.projectToLayerPixels(point)
         return {
           object: object as Line,
           point: point.toArray(),

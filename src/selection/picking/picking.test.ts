@@ -16,7 +16,7 @@ import {
 import { describe, expect, test } from 'vitest'
 import { createSceneApp } from '../../../tests/support/scene_app.ts'
 import { createSectionScene } from '../../display/section/section_scene.ts'
-import { choosePickedHit, sketchesBeforeWalls } from '../core/pick_choice.ts'
+import { choosePickedHit, sketchesBeforeWalls } from '../../navigation/core/pick_choice.ts'
 import { raycastLine, raycastPoints } from '../core/thin_raycast.ts'
 import { collectBoundsTreeCandidates } from './bounds_trees.ts'
 
@@ -157,7 +157,7 @@ describe('a finger means what it sees', () => {
 
   test('through a locked bar its axis can be reached', () => {
     const { app, pointerAt } = createSceneApp(bar, axis)
-    app.loading.isEffectivelyLocked = (object) => object === bar
+    app.opened.isEffectivelyLocked = (object) => object === bar
     expect(app.selection.pickObjectAt(pointerAt(0, 0))?.name).toBe('axis')
   })
 })

@@ -1,11 +1,11 @@
 import type { Intersection, Object3D } from 'three'
 import type { PointerRecord } from '../../base/interaction/pointer_samples.ts'
 import { kindFlags } from '../../base/model/object_kinds.ts'
+import { choosePickedHit } from '../../navigation/core/pick_choice.ts'
+import type { PickRay } from '../../navigation/pick_ray.ts'
 import { setExpanded, setShown } from '../../page/elements/element_state.ts'
+import type { InteractionContexts } from '../../views/interaction_context.ts'
 import type { App } from '../app.ts'
-import { choosePickedHit } from '../core/pick_choice.ts'
-import type { InteractionContexts } from '../interaction_context.ts'
-import type { PickRay } from './pick_ray.ts'
 import { createSectionCut } from './section_cut.ts'
 import { createSight } from './sight.ts'
 import { surfaceBeside } from './surface_beside.ts'
@@ -18,13 +18,13 @@ const mostAsked = 12
 
 /** From a tap to the object or the section plane that it means. */
 export function createPicking(app: App, contexts: InteractionContexts, ray: PickRay) {
-  const { ui, session, shell, loading, display, selection, edit } = app
+  const { ui, session, shell, opened, selection, display, notices } = app
   const state = session.selection
   const sight = createSight(app, ray)
   const { cutHitAt } = createSectionCut(app, ray)
 
   function pickObjectAt(pointer: PointerRecord): Object3D | null {
-    if (!session.loading.currentModel) return null
+    if (!session.opened.currentModel) return null
     state.pickRejectionNotified = false
     const context = contexts.interactionContextOf(pointer)
     if (!context) return null
@@ -32,7 +32,7 @@ export function createPicking(app: App, contexts: InteractionContexts, ray: Pick
     const found = ray.modelHits(pointer, context, radius)
     const cut = cutHitAt(pointer)
     // Only texts are drawn over the cut.
-    const seen = cut ? [cut, ...found.filter(({ object }) => loading.isAnnotationObject(object))] : found
+    const seen = cut ? [cut, ...found.filter(({ object }) => opened.isAnnotationObject(object))] : found
     const meant = meantHit(allowedHits(seen), radius, pointer)
     if (meant) return meant.object
     // Lines and points have their radius, surfaces have none.
@@ -50,7 +50,7 @@ export function createPicking(app: App, contexts: InteractionContexts, ray: Pick
   ): Intersection | null {
     let left = hits
     for (let asked = 0; asked < mostAsked; asked++) {
-      const meant = choosePickedHit(left, radius, loading.isAnnotationObject)
+      const meant = choosePickedHit(left, radius, opened.isAnnotationObject)
       if (!meant || isSolid(meant.object) || isInSight(meant, pointer)) return meant
       left = left.filter(({ object }) => object !== meant.object)
     }
@@ -58,21 +58,21 @@ export function createPicking(app: App, contexts: InteractionContexts, ray: Pick
   }
 
   const isSolid = (object: Object3D) =>
-    kindFlags(object).isMesh === true && !loading.isAnnotationObject(object)
+    kindFlags(object).isMesh === true && !opened.isAnnotationObject(object)
 
   /** Text dots are drawn over everything, and what nobody may select hides nothing that he may. */
   function isInSight({ object, point }: Intersection, pointer: PointerRecord): boolean {
     return (
-      loading.objectTypeOf(object) === 'TextDot' ||
+      opened.objectTypeOf(object) === 'TextDot' ||
       sight.isInSight({ worldPoint: point.toArray(), object }, pointer, isAllowed)
     )
   }
 
-  const isAllowed = (object: Object3D) => !loading.isEffectivelyLocked(object) && passesFilter(object)
+  const isAllowed = (object: Object3D) => !opened.isEffectivelyLocked(object) && passesFilter(object)
 
   /** Drops what is locked or filtered out, and says so when nothing else is left. */
   function allowedHits(hits: readonly Intersection[]): Intersection[] {
-    const unlocked = hits.filter(({ object }) => !loading.isEffectivelyLocked(object))
+    const unlocked = hits.filter(({ object }) => !opened.isEffectivelyLocked(object))
     if (unlocked.length === 0 && hits.length > 0) {
       refuse('物件自身锁定可到“选物→解锁物件”点选解除；图层锁请到图层面板解除')
     }
@@ -131,8 +131,7 @@ export function createPicking(app: App, contexts: InteractionContexts, ray: Pick
     setShown(ui.sectionClippingPanel, false)
     setExpanded(ui.sectionPreviewButton, false)
     display.setSectionPlaneSelected(true)
-    edit.refreshEditMenuState()
-    edit.bringGizmoToSectionPlane()
+    notices.tell('sectionPlanePicked')
     shell.vibrate(18)
   }
 

@@ -3,11 +3,12 @@ import { bendAt } from '../../base/geometry/bends.ts'
 import type { PointerRecord } from '../../base/interaction/pointer_samples.ts'
 import { looksAtBack } from '../../base/view/camera_math.ts'
 import type { SectionSide } from '../../display/records.ts'
+import type { PickRay } from '../../navigation/pick_ray.ts'
+import type { InteractionContext } from '../../views/records.ts'
 import type { App } from '../app.ts'
 import { linesNear, type NearLine } from '../core/edge_points.ts'
 import { snapCandidate } from '../core/snap_candidates.ts'
-import type { CutEdge, CutFaceHit, CutSide, InteractionContext, SnapCandidate } from '../records.ts'
-import type { PickRay } from './pick_ray.ts'
+import type { CutEdge, CutFaceHit, CutSide, SnapCandidate } from '../records.ts'
 import { createSight } from './sight.ts'
 
 /** In radians. What turns more around a cut is a corner, and no step of a round line. */
@@ -15,7 +16,7 @@ const mostBend = (15.5 * Math.PI) / 180
 
 /** The cut of the section plane: a finger on it means the cut, not what lies behind it, or what was cut away before it. */
 export function createSectionCut(app: App, ray: PickRay) {
-  const { session, selection } = app
+  const { session, views } = app
   const { aimRay } = ray
   const { isInSight, isSeenThrough, hidesWhatIsBehind } = createSight(app, ray)
   const { sectionCapGroup: group } = session.display
@@ -23,7 +24,7 @@ export function createSectionCut(app: App, ray: PickRay) {
   /** From the other side the solids hide their cut, but not always the lines around it. */
   function capsSeenFrom(side: CutSide) {
     const { sectionCaps, sectionClippingPlanes: planes } = session.display
-    const context = selection.activeInteractionContext()
+    const context = views.activeInteractionContext()
     if (!context || !group.visible) return []
     const isFront = (index: number) => isSeenThrough(context) || looksAtBack(planes[index]!, context.camera)
     return sectionCaps.filter((_, index) => isFront(index) === (side === 'front'))
@@ -31,7 +32,7 @@ export function createSectionCut(app: App, ray: PickRay) {
 
   /** What a finger touches of the filled cut. */
   function cutFaceAt(pointer: PointerRecord): CutFaceHit | null {
-    const context = selection.interactionContextOf(pointer)
+    const context = views.interactionContextOf(pointer)
     const surfaces = group.children.filter(({ type }) => type === 'Mesh')
     if (!context || !group.visible || surfaces.length === 0) return null
     const hit = innermost(aimRay(pointer, context).intersectObjects(surfaces, false))
@@ -69,7 +70,7 @@ export function createSectionCut(app: App, ray: PickRay) {
     sides: readonly SectionSide[],
     isSeen: typeof isInView,
   ): { near: NearLine[]; ray: Ray } | null {
-    const context = selection.interactionContextOf(pointer)
+    const context = views.interactionContextOf(pointer)
     if (!context || sides.length === 0) return null
     const { ray } = aimRay(pointer, context)
     const isParallel = 'isOrthographicCamera' in context.camera
@@ -100,7 +101,7 @@ export function createSectionCut(app: App, ray: PickRay) {
 
     function onCut(type: SnapCandidate['type'], point: Vector3, object: Object3D): SnapCandidate[] {
       const hit = { object, distance: point.distanceTo(ray!.origin) }
-      const candidate = snapCandidate(type, point, hit, selection.projectToLayerPixels)
+      const candidate = snapCandidate(type, point, hit, views.projectToLayerPixels)
       return candidate ? [{ ...candidate, isOnCut: true }] : []
     }
   }

@@ -5,9 +5,10 @@ import { hasTransparency, materialsOf } from '../../base/model/material_slots.ts
 import { dataOf } from '../../base/model/object_data.ts'
 import { kindFlags } from '../../base/model/object_kinds.ts'
 import { isSeeThrough, normalizeDisplayMode } from '../../base/view/display_modes.ts'
+import type { PickRay } from '../../navigation/pick_ray.ts'
+import type { InteractionContext } from '../../views/records.ts'
 import type { App } from '../app.ts'
-import type { InteractionContext, SnapCandidate } from '../records.ts'
-import type { PickRay } from './pick_ray.ts'
+import type { SnapCandidate } from '../records.ts'
 
 /**
  * How far a point may lie behind a surface and still be on it, as a part of the two objects' sizes. Curves lie on round surfaces,
@@ -17,16 +18,16 @@ const cornerDepth = 1e-5
 const curveDepth = 1e-3
 
 /** Tells what can be seen in a view: a corner behind its own panel is not what a finger means. */
-export function createSight({ session, loading, selection }: App, { aimAtPoint, modelHitsTowards }: PickRay) {
+export function createSight({ session, opened, views }: App, { aimAtPoint, modelHitsTowards }: PickRay) {
   function isInSight(
     { worldPoint, object }: Pick<SnapCandidate, 'worldPoint' | 'object'>,
     pointer: PointerRecord,
     counts?: (object: Object3D) => boolean,
   ): boolean {
-    const context = selection.interactionContextOf(pointer)
+    const context = views.interactionContextOf(pointer)
     if (!context || isSeenThrough(context)) return true
     const look = () => isUncovered(worldPoint, object, context, counts)
-    return counts ? look() : selection.onceAtRest(`${context.view} ${object.id} ${worldPoint}`, look)
+    return counts ? look() : views.onceAtRest(`${context.view} ${object.id} ${worldPoint}`, look)
   }
 
   function isUncovered(
@@ -49,7 +50,7 @@ export function createSight({ session, loading, selection }: App, { aimAtPoint, 
     place: Vector3,
     pointer: PointerRecord,
   ): boolean {
-    const context = selection.interactionContextOf(pointer)
+    const context = views.interactionContextOf(pointer)
     if (!context || isSeenThrough(context)) return false
     return modelHitsTowards(place, context, (object) => isCover(object) && hidesWhatIsBehind(object)).some(
       (hit) => depthBehind(hit, place) > curveDepth * radiusOf(hit.object),
@@ -66,7 +67,7 @@ export function createSight({ session, loading, selection }: App, { aimAtPoint, 
     pointer: PointerRecord,
     leastSlope = 0.5,
   ): boolean {
-    const context = selection.interactionContextOf(pointer)
+    const context = views.interactionContextOf(pointer)
     if (!context) return false
     const { direction } = aimAtPoint(new Vector3(...other.worldPoint), context).ray
     const way = new Vector3(...point.worldPoint).sub(new Vector3(...other.worldPoint))
@@ -75,15 +76,14 @@ export function createSight({ session, loading, selection }: App, { aimAtPoint, 
   }
 
   function isSeenThrough({ view, quad }: InteractionContext): boolean {
-    const modes = session.navigation.quadViewDisplayModes
+    const modes = session.views.quadViewDisplayModes
     const mode = quad && view ? modes[view as keyof typeof modes] : session.shell.displaySettings.displayMode
     return isSeeThrough(normalizeDisplayMode(mode))
   }
 
   function hidesWhatIsBehind(object: Object3D): boolean {
-    const isGhost =
-      session.loading.isolationMode === 'ghost' && !session.selection.selectedMembers.has(object)
-    if (isGhost || !kindFlags(object).isMesh || loading.isAnnotationObject(object)) return false
+    const isGhost = session.opened.isolationMode === 'ghost' && !session.opened.selectedMembers.has(object)
+    if (isGhost || !kindFlags(object).isMesh || opened.isAnnotationObject(object)) return false
     // In four views an object wears the material of the single view, which may be another one.
     const colored = dataOf(object).tavikDisplayMaterial?.colored
     return !materialsOf(colored ?? (object as Mesh).material).some(hasTransparency)

@@ -2,13 +2,14 @@ import { type Intersection, type Line, type Mesh, type Object3D, Vector3 } from 
 import { edgesOf } from '../../base/geometry/known_edges.ts'
 import type { PointerRecord } from '../../base/interaction/pointer_samples.ts'
 import { kindFlags } from '../../base/model/object_kinds.ts'
+import type { PickRay } from '../../navigation/pick_ray.ts'
+import type { InteractionContext } from '../../views/records.ts'
 import type { App } from '../app.ts'
 import { edgesNear, footOnStep } from '../core/edge_points.ts'
 import { isBetweenSteps, isOnRoundEdge, isOnRoundLine } from '../core/edge_steps.ts'
 import { collectSnapCandidates, snapCandidate } from '../core/snap_candidates.ts'
 import { snapTolerancePx } from '../core/snap_choice.ts'
-import type { CutSide, InteractionContext, SnapCandidate } from '../records.ts'
-import type { PickRay } from './pick_ray.ts'
+import type { CutSide, SnapCandidate } from '../records.ts'
 import { createSectionCut } from './section_cut.ts'
 import { createSight } from './sight.ts'
 
@@ -50,19 +51,19 @@ export const isOnRound = ({ object, step }: SnapCandidate) =>
 
 /** Finds the points near a pointer that a tool can snap to; some of them may be hidden. */
 export function createSnapPoints(app: App, ray: PickRay) {
-  const { loading, selection } = app
+  const { opened, views } = app
   const { isInSight } = createSight(app, ray)
   const { cutHitAt, cutPointsNear, ...cut } = createSectionCut(app, ray)
 
   /** Nobody measures from the frame of a text or from an arrowhead. */
-  const isMeasured = (object: Object3D) => !kindFlags(object).isSprite && !loading.isAnnotationObject(object)
+  const isMeasured = (object: Object3D) => !kindFlags(object).isSprite && !opened.isAnnotationObject(object)
 
-  const isUnlocked = ({ object }: { readonly object: Object3D }) => !loading.isEffectivelyLocked(object)
+  const isUnlocked = ({ object }: { readonly object: Object3D }) => !opened.isEffectivelyLocked(object)
 
   const canBeSnappedTo = (object: Object3D) => isMeasured(object) && isUnlocked({ object })
 
   const collect = (hits: readonly Intersection[], most?: number) =>
-    collectSnapCandidates(hits, selection.projectToLayerPixels, most)
+    collectSnapCandidates(hits, views.projectToLayerPixels, most)
 
   const snapHitsAt = (pointer: PointerRecord): Intersection[] =>
     ray.modelHitsAt(pointer, snapTolerancePx(pointer.pointerType), canBeSnappedTo)
@@ -116,7 +117,7 @@ export function createSnapPoints(app: App, ray: PickRay) {
 
   /** The corners and edges of all solids that a finger may mean; some are hidden. */
   function solidPointsNear(pointer: PointerRecord): SnapCandidate[] {
-    const context = selection.interactionContextOf(pointer)
+    const context = views.interactionContextOf(pointer)
     if (!context) return []
     const reach = snapTolerancePx(pointer.pointerType)
     const solids = solidsBelow(pointer, context)
@@ -127,7 +128,7 @@ export function createSnapPoints(app: App, ray: PickRay) {
       edgesNear(object, edgesOf(object), aim, isParallel).flatMap(({ point, ends }) => {
         const hit = { object, distance: point.distanceTo(aim.origin) }
         const on = (type: 'vertex' | 'curve-nearest', place: Vector3, farthest: number) => {
-          const candidate = snapCandidate(type, place, hit, selection.projectToLayerPixels)
+          const candidate = snapCandidate(type, place, hit, views.projectToLayerPixels)
           return candidate && distanceTo(candidate) <= farthest ? [candidate] : []
         }
         return [
@@ -147,20 +148,20 @@ export function createSnapPoints(app: App, ray: PickRay) {
     }
     return solids
       .slice(0, mostSolids)
-      .filter((object) => loading.isDrawnNow(object) && isSurface(object) && isUnlocked({ object }))
+      .filter((object) => opened.isDrawnNow(object) && isSurface(object) && isUnlocked({ object }))
   }
 
   function distanceFrom(pointer: PointerRecord) {
-    const at = selection.pointerLayerPoint(pointer)
+    const at = views.pointerLayerPoint(pointer)
     return ({ screenPoint: { x, y } }: Pick<SnapCandidate, 'screenPoint'>) => Math.hypot(x - at.x, y - at.y)
   }
 
   /** Where a point on an edge or a line stands square to another; null beyond its ends, and too far from where the finger was. */
   function footOn(point: SnapCandidate, other: SnapCandidate): SnapCandidate | null {
     const place = footOnStep(point.step!, new Vector3(...other.worldPoint))
-    const screenPoint = place && selection.projectToLayerPixels(place)
+    const screenPoint = place && views.projectToLayerPixels(place)
     // The view may have moved since the point was tapped.
-    const tapped = selection.projectToLayerPixels(point.worldPoint)
+    const tapped = views.projectToLayerPixels(point.worldPoint)
     if (!screenPoint || !tapped) return null
     const isNear = Math.hypot(screenPoint.x - tapped.x, screenPoint.y - tapped.y) <= squareReachPx
     return isNear ? { ...point, worldPoint: place.toArray(), screenPoint } : null

@@ -232,9 +232,9 @@ test('the joint between two panels and the width of one, from wherever one looks
       camera.up.set(0, 0, 1)
       camera.lookAt(foot)
       camera.updateMatrixWorld()
-      Object.assign(app.session.navigation, { activeCamera: camera, orbitControls: { target: foot } })
+      Object.assign(app.session.views, { activeCamera: camera, orbitControls: { target: foot } })
       const cornerAt = (x: number, inwards: number) => {
-        const { x: clientX, y: clientY } = app.selection.projectToLayerPixels([x, -25, -1500])!
+        const { x: clientX, y: clientY } = app.views.projectToLayerPixels([x, -25, -1500])!
         const pointer = {
           clientX: clientX + 3 * inwards,
           clientY: clientY - 3,
@@ -297,14 +297,14 @@ test('a curve is found on a face, and not behind it', () => {
 test('beside the model a tool gets a free place, but none behind a locked wall', () => {
   const wall = box()
   const { app, pointerAt } = createSceneApp(wall)
-  const { session, loading, selection } = app
+  const { session, opened, selection } = app
   const taken = (x: number) => {
     const picked = selection.pickToolPoint(pointerAt(x, 10))
     return picked.point?.toArray().map(Math.round) ?? (picked as NoToolPoint).reason
   }
   expect(selection.pickToolPoint(pointerAt(0, 10))).toMatchObject({ snapped: true })
   expect(taken(180)).toEqual([180, -100, 10])
-  loading.isEffectivelyLocked = () => true
+  opened.isEffectivelyLocked = () => true
   const last = new Vector3(180, 500, 10)
   session.shell.runningTool = { mode: 'any', points: [last], takeTap() {}, cancel() {} }
   expect([taken(180), taken(0)]).toEqual([[180, 500, 10], 'locked'])
@@ -334,7 +334,7 @@ test('a panel is moved by its corner, not by a line on the ground far before it,
   Object.assign(app.session.shell, { runningTool: { mode: 'any', movesSelection: true } })
   const taken = () => app.selection.pickToolPoint(pointerAt(98, -102)).point?.toArray()
   expect(taken()).toEqual([100, -100, -100])
-  app.session.selection.selectedMembers.add(ground)
+  app.session.opened.selectedMembers.add(ground)
   expect(taken()).toEqual([100, -900, -100])
 })
 
@@ -419,7 +419,7 @@ test('from afar a tap looks closely at the few panels below the middle of the fi
 
 test('the model has been looked through before the first tap of a tool', async () => {
   const { app, pointerAt } = createSceneApp(new Mesh(new BoxGeometry(100, 100, 100)))
-  const lookThrough = vi.spyOn(app.session.loading.currentModel!, 'updateMatrixWorld')
+  const lookThrough = vi.spyOn(app.session.opened.currentModel!, 'updateMatrixWorld')
   app.selection.preparePicking()
   await expect.poll(() => lookThrough.mock.calls.length).toBe(1)
   app.selection.evaluateSnap(pointerAt(0, 0), 'commit')

@@ -3,6 +3,7 @@ import type { Point3 } from '../../base/geometry/points.ts'
 import { runWhenIdle } from '../../base/interaction/idle_work.ts'
 import type { PointerRecord } from '../../base/interaction/pointer_samples.ts'
 import { type SnapType, snapTypes } from '../../base/view/snap_types.ts'
+import type { PickRay } from '../../navigation/pick_ray.ts'
 import type { App } from '../app.ts'
 import { snapCandidate } from '../core/snap_candidates.ts'
 import { resolveSnap, resolveSnapWithFallback, snapTolerancePx } from '../core/snap_choice.ts'
@@ -11,7 +12,6 @@ import type { NoToolPoint, SnapCandidate, SnapResult, ToolPoint } from '../recor
 import { createFreePlaces } from './free_places.ts'
 import { createNearCurves } from './near_curves.ts'
 import { createNearEdges } from './near_edges.ts'
-import type { PickRay } from './pick_ray.ts'
 import { createSight } from './sight.ts'
 import { createSnapPoints, isCorner, isOnEdge, isOnlyStep, unseenPx } from './snap_points.ts'
 import { createTapMeanings } from './tap_meanings.ts'
@@ -27,7 +27,7 @@ const steadyTypes: ReadonlySet<SnapType> = new Set(['point-object', 'endpoint', 
 
 /** Lets tools that take a point jump to a corner, an end, a curve or a face of the model. */
 export function createSnapping(app: App, ray: PickRay) {
-  const { ui, session, loading, selection, field } = app
+  const { ui, session, opened, views, notices } = app
   const sight = createSight(app, ray)
   const { isInSight, standsBehind } = sight
   const snapPoints = createSnapPoints(app, ray)
@@ -37,21 +37,21 @@ export function createSnapping(app: App, ray: PickRay) {
   const state = session.selection
 
   const evaluateSnap = (pointer: PointerRecord, phase: 'preview' | 'commit' = 'preview'): SnapResult =>
-    selection.whileViewsRest(() => snapAt(pointer, phase))
+    views.whileViewsRest(() => snapAt(pointer, phase))
 
   function snapAt(pointer: PointerRecord, phase: 'preview' | 'commit'): SnapResult {
     const { enabled, types } = state.objectSnapSettings
     const resolve = phase === 'commit' ? resolveSnapWithFallback : resolveSnap
     const choose = (candidates: readonly SnapCandidate[], previous: SnapCandidate | null = null) =>
       resolve({
-        pointer: selection.pointerLayerPoint(pointer),
+        pointer: views.pointerLayerPoint(pointer),
         pointerType: pointer.pointerType,
         phase,
         candidates,
         previous,
       })
     const isCommit = phase === 'commit'
-    const context = selection.interactionContextOf(pointer)
+    const context = views.interactionContextOf(pointer)
     if (context) ray.lookAround(pointer, context, snapTolerancePx(pointer.pointerType))
     const all = enabled ? snapPointsAt(pointer, isCommit).filter(({ type }) => types.has(type)) : []
     let candidates = [...all.filter(({ isRival }) => !isRival), ...startOfLine()]
@@ -82,8 +82,8 @@ export function createSnapping(app: App, ray: PickRay) {
   function startOfLine(): SnapCandidate[] {
     const start = session.shell.runningTool?.startToClose?.()
     if (!start) return []
-    const model = { object: session.loading.currentModel!, distance: 0 }
-    const candidate = snapCandidate('endpoint', start, model, selection.projectToLayerPixels)
+    const model = { object: session.opened.currentModel!, distance: 0 }
+    const candidate = snapCandidate('endpoint', start, model, views.projectToLayerPixels)
     return candidate ? [{ ...candidate, isStart: true }] : []
   }
 
@@ -114,12 +114,12 @@ export function createSnapping(app: App, ray: PickRay) {
     if (!shown?.ok || shown.feedback || !steadyTypes.has(shown.type) || !isUsable(shown.candidate.object)) {
       return null
     }
-    const screenPoint = selection.projectToLayerPixels(shown.point)
+    const screenPoint = views.projectToLayerPixels(shown.point)
     return screenPoint && { ...shown.candidate, screenPoint }
   }
 
   const isUsable = (object: Object3D) =>
-    loading.isVisibleInModel(object) && !loading.isEffectivelyLocked(object)
+    opened.isVisibleInModel(object) && !opened.isEffectivelyLocked(object)
 
   function pickToolPoint(pointer: PointerRecord, line?: Ray): ToolPoint | NoToolPoint {
     const onLine = line && freePlaceAt(pointer, line)
@@ -143,7 +143,7 @@ export function createSnapping(app: App, ray: PickRay) {
   /** However many moves arrive, one frame shows one preview, for the last of them. */
   function onSnapPointerMove(pointer: PointerRecord) {
     const { clientX, clientY, pointerId, pointerType = 'touch' } = pointer
-    const quadView = selection.quadViewOfEvent(pointer)
+    const quadView = views.quadViewOfEvent(pointer)
     state.pendingSnapPointer = { clientX, clientY, pointerId, pointerType, quadView }
     if (state.snapFrameRequest) return
     state.snapFrameRequest = requestAnimationFrame(() => {
@@ -152,7 +152,7 @@ export function createSnapping(app: App, ray: PickRay) {
       state.pendingSnapPointer = null
       if (!waiting || !takesSnappedPoints()) return
       evaluateSnap(waiting, 'preview')
-      field.redrawMarkupLayer()
+      notices.tell('marksChanged')
     })
   }
 

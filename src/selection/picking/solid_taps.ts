@@ -22,7 +22,7 @@ interface SolidTap {
  * one measures a panel from end to end, or the joint between two.
  */
 export function createSolidTaps(app: App, sight: Sight, snapPoints: SnapPoints) {
-  const { session, selection } = app
+  const { session, views } = app
   const { footOn } = snapPoints
   const { readingsNear, inFront } = createTapReadings(app, sight, snapPoints)
   const { panelsAmong } = createTappedPanels(app)
@@ -90,9 +90,7 @@ export function createSolidTaps(app: App, sight: Sight, snapPoints: SnapPoints) 
     const footOnEnd = toEdge ? footOn(to.point, from.point) : null
     const footOnStart = fromEdge && !footOnEnd ? footOn(from.point, to.point) : null
     const [start, end] = [footOnStart ?? from.point, footOnEnd ?? to.point]
-    const [shownStart, shownEnd] = [start, end].map((point) =>
-      selection.projectToLayerPixels(point.worldPoint),
-    )
+    const [shownStart, shownEnd] = [start, end].map((point) => views.projectToLayerPixels(point.worldPoint))
     if (!shownStart || !shownEnd) return null
     const onEdges = [fromEdge, toEdge].flatMap((edge) => (edge ? ['noCorner' as const] : []))
     const shown = Math.hypot(shownEnd.x - shownStart.x, shownEnd.y - shownStart.y)

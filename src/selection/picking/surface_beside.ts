@@ -1,7 +1,7 @@
 import type { Intersection, Object3D } from 'three'
 import type { PointerRecord } from '../../base/interaction/pointer_samples.ts'
-import type { InteractionContext } from '../records.ts'
-import type { PickRay } from './pick_ray.ts'
+import type { PickRay } from '../../navigation/pick_ray.ts'
+import type { InteractionContext } from '../../views/records.ts'
 
 /**
  * How far from a finger a surface is looked for, in pixels, and in which directions: so close together that no bar of two pixels

@@ -16,7 +16,7 @@ import { isLooseBetween } from './tap_readings.ts'
 
 /** What a tap means is known only together with the one before it: from afar a finger covers many corners and edges. */
 export function createTapMeanings(app: App, sight: Sight, snapPoints: SnapPoints) {
-  const { session, selection } = app
+  const { session, views } = app
   const { distanceFrom } = snapPoints
   const { meaningInAngle } = createAngleTaps(app, sight, snapPoints)
   const { meaningInDrawing, solidBehind } = createDrawingTaps(app, sight, snapPoints)
@@ -28,7 +28,7 @@ export function createTapMeanings(app: App, sight: Sight, snapPoints: SnapPoints
 
   /** Of the tap before; known also when another view is looked at since then. */
   const taps = keptWithModel<{ before?: TapMeaning }>(
-    () => session.loading.currentModel,
+    () => session.opened.currentModel,
     () => ({}),
   )
 
@@ -37,7 +37,7 @@ export function createTapMeanings(app: App, sight: Sight, snapPoints: SnapPoints
     if (measures === 'angle') return meaningInAngle(tapped.nearest, tapped.candidates, pointer)
     const { nearest, candidates } = measures ? levelWithLast(tapped, pointer) : tapped
     // Who moves a line takes hold of it.
-    const isHeld = movesSelection && session.selection.selectedMembers.has(nearest.object)
+    const isHeld = movesSelection && session.opened.selectedMembers.has(nearest.object)
     const point = (!isHeld && solidBehind(nearest, candidates, pointer)) || nearest
     if (measures !== 'distance') return { point, last: null, doubt: 0 }
     const found =
@@ -77,7 +77,7 @@ export function createTapMeanings(app: App, sight: Sight, snapPoints: SnapPoints
     const last = lastPoint()
     if (!last || !point.step) return point
     const place = footOnStep(point.step, new Vector3(...last))
-    const screenPoint = place && selection.projectToLayerPixels(place)
+    const screenPoint = place && views.projectToLayerPixels(place)
     if (!screenPoint || distanceFrom(pointer)({ screenPoint }) > squareReachPx) return point
     // A bit of the edge that the last point lies on is measured along it.
     const isOnEdge = place.distanceTo(new Vector3(...last)) < point.step[0].distanceTo(point.step[1]) * 1e-5

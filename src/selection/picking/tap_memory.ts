@@ -13,9 +13,9 @@ interface KeptTap<Meaning> {
  * What else the taps of the running tool may have meant, by the number of the point that was taken for each. All of it is forgotten
  * with the tool and the model, and when another view is looked at; that of a single tap, when its point is taken back.
  */
-export function createTapMemory<Meaning>({ session, selection }: App) {
+export function createTapMemory<Meaning>({ session, views }: App) {
   const memory = keptWithModel<{ kept: KeptTap<Meaning>[]; keptFor: readonly unknown[] }>(
-    () => session.loading.currentModel,
+    () => session.opened.currentModel,
     () => ({ kept: [], keptFor: [] }),
   )
 
@@ -39,7 +39,7 @@ export function createTapMemory<Meaning>({ session, selection }: App) {
     circumstances(tool).every((circumstance, index) => circumstance === memory().keptFor[index])
 
   function circumstances(tool: RunningTool | null) {
-    const { view, quad } = selection.activeInteractionContext() ?? {}
+    const { view, quad } = views.activeInteractionContext() ?? {}
     return [tool, view, quad]
   }
 

@@ -39,7 +39,7 @@ const samePlacePx = 2.5
 
 /** What else than the nearest point a tap may mean. */
 export function createTapReadings(
-  { session, selection }: App,
+  { session, views }: App,
   { isInSight, standsBehind }: Sight,
   { distanceFrom }: SnapPoints,
 ) {
@@ -106,13 +106,13 @@ export function createTapReadings(
 
   /** Between two points, in pixels as they show now; 0 where one of them can't be seen. */
   function shownLength(start: Pick<SnapCandidate, 'worldPoint'>, end: SnapCandidate): number {
-    const place = selection.projectToLayerPixels(start.worldPoint)
+    const place = views.projectToLayerPixels(start.worldPoint)
     return place ? Math.hypot(place.x - end.screenPoint.x, place.y - end.screenPoint.y) : 0
   }
 
   /** From the point that is taken for a tap to the finger, in pixels. */
   function asideOf({ screenPoint }: SnapCandidate, pointer: PointerRecord): ScreenPoint {
-    const { x, y } = selection.pointerLayerPoint(pointer)
+    const { x, y } = views.pointerLayerPoint(pointer)
     return { x: x - screenPoint.x, y: y - screenPoint.y }
   }
 
@@ -124,8 +124,8 @@ export function createTapReadings(
   ): TapMeaning | null {
     const last = session.shell.runningTool?.points?.at(-1) as Point3 | undefined
     const worldPoint: Point3 | undefined = last && [...last]
-    const place = worldPoint && selection.projectToLayerPixels(worldPoint)
-    const { x, y } = selection.pointerLayerPoint(pointer)
+    const place = worldPoint && views.projectToLayerPixels(worldPoint)
+    const { x, y } = views.pointerLayerPoint(pointer)
     if (!place || Math.hypot(place.x + aside.x - x, place.y + aside.y - y) >= samePlacePx) return null
     return { point: { ...nearest, worldPoint }, last: null, doubt: 0 }
   }

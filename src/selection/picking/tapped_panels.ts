@@ -9,10 +9,10 @@ import type { SnapCandidate } from '../records.ts'
 import { isOfSurface } from './snap_points.ts'
 
 /** What people see as one panel may be made of many parts, as a frame and its glass. */
-export function createTappedPanels({ loading }: App) {
+export function createTappedPanels({ opened }: App) {
   /** Sorts the solids that some fingers covered into panels. */
   function panelsAmong(solids: readonly Object3D[]) {
-    const panelOf = joinParts([...new Set(solids)], (solid) => loading.componentBlockOf(solid) ?? solid)
+    const panelOf = joinParts([...new Set(solids)], (solid) => opened.componentBlockOf(solid) ?? solid)
     const knownPoints = new Map<readonly Object3D[], readonly Vector3[]>()
     const knownAnswers = new Map<SnapCandidate, boolean>()
     const knownWays = new Map<SnapCandidate, readonly Vector3[]>()
@@ -22,8 +22,8 @@ export function createTappedPanels({ loading }: App) {
 
     /** With those that no finger covered, as far as they are known. */
     function partsOf(solid: Object3D): readonly Object3D[] {
-      const block = loading.componentBlockOf(solid)
-      return block ? loading.collectDrawableObjects(block).filter(isMesh) : panelOf.get(solid)!
+      const block = opened.componentBlockOf(solid)
+      return block ? opened.collectDrawableObjects(block).filter(isMesh) : panelOf.get(solid)!
     }
 
     /** The world points that say how far the panel reaches that a part belongs to. */

@@ -8,7 +8,7 @@ import {
   geometryDataOf,
   type SceneObjectData,
 } from '../../base/model/object_data.ts'
-import type { ExplosionManager } from '../records.ts'
+import type { ExplosionManager } from '../../open_model/records.ts'
 import { copyLocalTransform, matricesDiffer } from './transform_snapshot.ts'
 
 // An exploded object is hidden, and a group of parts stands beside it. The parts draw the object's own vertex buffers, each

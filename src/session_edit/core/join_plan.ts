@@ -4,17 +4,6 @@ import type { ObjectType } from '../../base/model/object_types.ts'
 /** Only objects of one family can be joined. */
 export type JoinFamily = 'curve' | 'surface' | 'mesh' | 'block'
 
-const familyWords: Readonly<Record<string, string>> = {
-  curve: '曲线',
-  surface: '曲面',
-  mesh: '网格',
-  block: '图块',
-}
-
-export function joinFamilyWord(family: string): string {
-  return familyWords[family] ?? '物件'
-}
-
 const familyByType: Readonly<Partial<Record<ObjectType | 'Unknown', JoinFamily>>> = {
   Curve: 'curve',
   Surface: 'surface',

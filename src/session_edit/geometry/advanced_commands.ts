@@ -30,7 +30,7 @@ const parameterTexts = {
 
 /** The commands of the modify menu that bend, copy and arrange geometry, and the dialog for their numbers. */
 export function createAdvancedCommands(
-  { ui, session, shell, measure }: App,
+  { ui, session, selection, shell, opened }: App,
   { alignOrDistribute }: ReturnType<typeof createAlignment>,
   geometry: GeometryCommands,
 ) {
@@ -60,7 +60,7 @@ export function createAdvancedCommands(
     const command = commands[key]
     if (!command) return
     const { label, minimum = 1 } = command
-    shell.startSelectionCommand(label, () => runAdvancedCommand(key), {
+    selection.startSelectionCommand(label, () => runAdvancedCommand(key), {
       minimum,
       notReadyMessage: minimum > 1 ? `请至少选择 ${minimum} 个物件` : '请选择要处理的物件',
     })
@@ -78,7 +78,7 @@ export function createAdvancedCommands(
     ui.geometryParameterCommand.textContent = texts.command
     ui.geometryParameterTitle.textContent = texts.title
     ui.geometryParameterSummary.textContent = texts.summary
-    const unit = measure.millimetersPerModelUnit() ? 'mm' : '模型单位'
+    const unit = opened.millimetersPerModelUnit() ? 'mm' : '模型单位'
     ui.geometryParameterValueLabel.textContent = `距离（${unit}）`
     setShown(ui.geometryParameterValueField, !countsPoints)
     setShown(ui.geometryParameterCountField, countsPoints)

@@ -9,9 +9,9 @@ const isNone = (distance: number) => Math.abs(distance) <= 1e-10
 const notSafe = '当前选择无法安全对齐'
 
 /** Lines the selected objects up along the plane that one draws on, or spreads them evenly. */
-export function createAlignment({ shell, selection, field, edit }: App) {
+export function createAlignment({ shell, selection, markupTools, edit, opened }: App) {
   function alignOrDistribute(key: AlignmentKey) {
-    const roots = edit.transformableRoots()
+    const roots = selection.transformableRoots()
     // What is selected as one stays together: a group, or a panel of several objects.
     const movable = new Set(roots)
     const isMovable = (root: Object3D) => movable.has(root)
@@ -30,7 +30,7 @@ export function createAlignment({ shell, selection, field, edit }: App) {
       shell.showToast('平均分布至少需要选择 3 个物件')
       return
     }
-    const { xAxis, yAxis, sourceLabel } = field.drawingPlane()
+    const { xAxis, yAxis, sourceLabel } = markupTools.drawingPlane()
     const isSideways = ['align-left', 'align-right', 'distribute-x'].includes(key)
     const axis = new Vector3(...(isSideways ? xAxis : yAxis))
     const before = captureTransformSnapshot(units.flatMap(({ unit }) => unit))
@@ -61,7 +61,7 @@ export function createAlignment({ shell, selection, field, edit }: App) {
       shell.showToast(notSafe)
       return
     }
-    shell.withPassCache(() => {
+    opened.withPassCache(() => {
       edit.refreshAfterTransform(roots)
       edit.recordTransformEdit('对齐与平均分布', before)
       edit.attachTransformGizmo()

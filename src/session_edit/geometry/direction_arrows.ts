@@ -11,7 +11,7 @@ const mostArrows = 160
 
 /** Arrows that show which way the selected curves run and where the fronts of the selected surfaces are. */
 export function createDirectionArrows(
-  { ui, session, shell, display, navigation }: App,
+  { ui, session, shell, display }: App,
   { selectedCurvesAndMeshes }: SelectedGeometry,
 ) {
   const state = session.edit
@@ -19,7 +19,7 @@ export function createDirectionArrows(
   /** The number of arrows. */
   function showDirectionArrows(): number {
     clearDirectionArrows()
-    const { min, max } = navigation.currentVisibleBounds()
+    const { min, max } = display.currentVisibleBounds()
     const length = Math.max(0.045 * min.distanceTo(max), 0.01)
     const samples = selectedCurvesAndMeshes()
       .slice(0, mostArrows)

@@ -70,7 +70,7 @@ export function createDirectionReversal(
     edit.refreshAfterTransform([])
     display.scheduleEdgeBatch()
     if (session.edit.directionAnalysisOverlay) showDirectionArrows()
-    shell.runMaterialPass()
+    display.runMaterialPass()
     return outcome
   }
 

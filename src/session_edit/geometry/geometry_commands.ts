@@ -36,7 +36,7 @@ const edgeOn = 0.1
 
 /** Makes new curves and surfaces from the selected ones. All work on what is displayed, not on the exact geometry of the file. */
 export function createGeometryCommands(
-  { shell, selection, field, edit }: App,
+  { shell, selection, markupTools, edit }: App,
   { selectedCurves, selectedMeshes }: SelectedGeometry,
   geometry: SessionGeometry,
 ) {
@@ -87,10 +87,10 @@ export function createGeometryCommands(
 
   /** A flat curve stays in its own plane, also a frame that stands on the workplane; a straight one goes by the plane that is drawn on. */
   function offsetNormal(points: readonly Vector3[]): Vector3 {
-    const drawn = field.drawingPlane().zAxis
+    const drawn = markupTools.drawingPlane().zAxis
     const own = normalOfCurve(points)
     if (!own) return new Vector3(...drawn)
-    const towardsEye = field.currentViewMarkupPlane()?.zAxis ?? drawn
+    const towardsEye = markupTools.currentViewMarkupPlane()?.zAxis ?? drawn
     const [above = 0, inFront = 0] = [drawn, towardsEye].map((axis) => own.dot(new Vector3(...axis)))
     return (Math.abs(above) > edgeOn ? above : inFront) < 0 ? own.negate() : own
   }
@@ -138,7 +138,7 @@ export function createGeometryCommands(
   }
 
   function intersectBoxes() {
-    const roots = edit.transformableRoots()
+    const roots = selection.transformableRoots()
     if (roots.length < 2) {
       shell.showToast('物件相交至少需要选择 2 个物件')
       return

@@ -5,7 +5,7 @@ import type { App } from '../../app.ts'
 import type { Point3 } from '../../base/geometry/points.ts'
 import { newMarkupId } from '../../base/markup/markup_record.ts'
 import { readLineWorldPoints } from '../../base/model/drawn_geometry.ts'
-import type { ModelLoadingState } from '../../model_loading/state.ts'
+import type { OpenModelState } from '../../open_model/state.ts'
 import type { AlignmentKey } from '../core/alignment.ts'
 
 const placesOf = (line: Object3D | undefined) =>
@@ -91,7 +91,7 @@ test.each([
 ])('where two taps both snap to one corner, the fingers decide what is trimmed: %s', (_, places, left) => {
   const curve = joinedCurve(3)
   const { app, model, tap } = openWithTaps(curve, curve)
-  app.selection.projectToLayerPixels = ([x]) => ({ x: 100 * x!, y: 0 })
+  app.views.projectToLayerPixels = ([x]) => ({ x: 100 * x!, y: 0 })
   app.selection.evaluateSnap = () => ({ ok: true, point: [1, 0, 0] }) as never
   app.edit.startTrimSplit('trim')
   places.forEach(tap)
@@ -102,19 +102,19 @@ test.each([
 })
 
 test.each([
-  ['hidden', ({ layerVisibilityOverrides }: ModelLoadingState) => layerVisibilityOverrides.set(1, false)],
+  ['hidden', ({ layerVisibilityOverrides }: OpenModelState) => layerVisibilityOverrides.set(1, false)],
   [
     'outside of the isolated ones',
-    (loading: ModelLoadingState) => Object.assign(loading, { isolatedLayerIndices: new Set([0]) }),
+    (loading: OpenModelState) => Object.assign(loading, { isolatedLayerIndices: new Set([0]) }),
   ],
 ])('what is made from an object stays in sight while the current layer is %s', (_, hideLayer) => {
   const curve = joinedCurve(2)
   const surface = polysurface(1)
   const { app, tap, select, selectedRoots, shown, toasts } = openWithTaps(curve, curve, surface)
-  const { loading } = app.session
-  loading.currentLayerIndex = 1
-  hideLayer(loading)
-  app.shell.runVisibilityPass()
+  const { opened } = app.session
+  opened.currentLayerIndex = 1
+  hideLayer(opened)
+  app.display.runVisibilityPass()
   app.edit.startCurveDrawing('line-segment')
   for (const x of [0, 1]) {
     app.selection.pickToolPoint = () => ({ point: new Vector3(x, 0, 0), snapped: false })
@@ -133,7 +133,7 @@ test.each([
   select(surface)
   app.edit.rebuildSelectedGeometry(5)
   expect(shown()).toEqual([surface, ...pieces, offset, selectedRoots()[0]])
-  expect(shown().map(app.loading.layerIndexOf)).toEqual([0, 0, 0, 0, 0])
+  expect(shown().map(app.opened.layerIndexOf)).toEqual([0, 0, 0, 0, 0])
 })
 
 test('a tool counts what is there, without what was undone', () => {
@@ -194,8 +194,8 @@ test('panels one above the other are in line on the ground, and the user hears h
   app.edit.runAdvancedCommand('align-top')
   expect(toasts()[0]).toContain('要沿立面对齐，请先切换到前视图或右视图')
 
-  const front = { ...app.field.drawingPlane(), yAxis: [0, 0, 1], zAxis: [0, -1, 0] } as const
-  app.field.drawingPlane = () => front
+  const front = { ...app.markupTools.drawingPlane(), yAxis: [0, 0, 1], zAxis: [0, -1, 0] } as const
+  app.markupTools.drawingPlane = () => front
   panels[1]!.position.set(0, 30, 0)
   app.edit.runAdvancedCommand('align-top')
   expect(toasts().at(-1)).toBe('所选物件已经对齐或平均分布')
@@ -241,11 +241,11 @@ test('a mesh without triangles does not keep the others from lining up', () => {
 
 test('the smallest box of flat things comes and goes with its two dimensions', () => {
   const { app, model, select, selectedRoots } = openEditedModel(joinedCurve(2), polysurface(1))
-  const marks = () => app.session.field.markupRecords.length
-  app.field.selectedMarkups = () => []
+  const marks = () => app.session.markList.markupRecords.length
+  app.markList.selectedMarkups = () => []
   app.measure.createMeasurementMark = (kind, points, value, { text, details = null }) => {
     const mark = { id: newMarkupId(), type: 'measurement', kind, points, value, text, details }
-    app.session.field.markupRecords.push(mark as never)
+    app.session.markList.markupRecords.push(mark as never)
     return mark as never
   }
   select(...model.children)
@@ -253,7 +253,7 @@ test('the smallest box of flat things comes and goes with its two dimensions', (
   const lines = model.children.slice(2)
   expect([lines.length > 3, marks()]).toEqual([true, 2])
   expect(selectedRoots()).toEqual(model.children.slice(0, 2))
-  const [mark] = app.session.field.markupRecords
+  const [mark] = app.session.markList.markupRecords
   app.selection.clearSelection()
   expect(app.edit.selectMinimumBoundingBoxOfMark(mark as never)).toBe(true)
   expect(app.selection.currentSelectionItems()[0]!.roots).toEqual(lines)
@@ -300,7 +300,7 @@ test.each([
 ])('with %s mm for a model unit an offset is asked for as %s', (millimeters, label) => {
   vi.stubGlobal('requestAnimationFrame', () => 0)
   const { app } = openEditedModel(joinedCurve(1))
-  app.measure.millimetersPerModelUnit = () => millimeters
+  app.opened.millimetersPerModelUnit = () => millimeters
   app.edit.runAdvancedCommand('offset-curve')
   expect(app.ui.geometryParameterValueLabel.textContent).toBe(label)
 })
@@ -314,7 +314,7 @@ test('a copy of a drawn curve keeps its width', () => {
     [0, 2, 0],
     [1, 2, 0],
   ])
-  app.session.loading.layerActionSheetIndex = 1
+  app.session.opened.layerActionSheetIndex = 1
   app.edit.assignSelectionToLayer(true)
   expect(model.children[2]!.children).toHaveLength(1)
 })

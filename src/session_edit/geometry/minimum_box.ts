@@ -10,19 +10,19 @@ import type { SessionGeometry } from './session_geometry.ts'
 
 /** The smallest box around the selection: twelve lines in a group, and a dimension for each side. */
 export function createMinimumBoxCommand(
-  { session, shell, selection, measure, field, edit }: App,
+  { session, shell, selection, measure, markupTools, markList, edit, opened }: App,
   { groups }: SessionStructure,
   geometry: SessionGeometry,
   { changePresence }: EditSteps,
 ) {
   function createMinimumBoundingBox() {
     shell.closeFloatingMenus()
-    const roots = edit.transformableRoots()
+    const roots = selection.transformableRoots()
     if (roots.length === 0) {
       shell.showToast('请先选择要建立最小包围盒的物件')
       return
     }
-    const isShown = (object: Object3D) => object.visible && !edit.isSessionRemoved(object)
+    const isShown = (object: Object3D) => object.visible && !opened.isSessionRemoved(object)
     const box = computeMinimumBox(roots, isShown)
     if (!box) {
       shell.showToast('当前选择没有可用于建立最小包围盒的实际几何')
@@ -60,7 +60,7 @@ export function createMinimumBoxCommand(
       return
     }
     // The selection stays: what the user notes or shares next is about the panel that was measured, not about the box.
-    field.redrawMarkupLayer()
+    markupTools.redrawMarkupLayer()
     shell.vibrate(24)
     const unseen = geometry.unseenNote(lines)
     shell.showToast(
@@ -73,14 +73,14 @@ export function createMinimumBoxCommand(
   function groupLines(lines: readonly Object3D[], id: string): boolean {
     for (const line of lines) dataOf(line).tavikMinimumBoundingBoxGroupId = id
     const entries = lines.map((line) => ({ roots: [line] }))
-    return groups.createTemporaryGroup(entries, { id, stopAt: session.loading.currentModel }).ok
+    return groups.createTemporaryGroup(entries, { id, stopAt: session.opened.currentModel }).ok
   }
 
   function markSides({ dimensions }: MinimumBox, lines: readonly Object3D[], groupId: string) {
     return dimensions.map(({ label, value, isApproximate, start, end }) =>
       measure.createMeasurementMark('distance', [start, end], value, {
         prefix: `${label} `,
-        text: formatLength(value, measure.millimetersPerModelUnit(), isApproximate),
+        text: formatLength(value, opened.millimetersPerModelUnit(), isApproximate),
         approximate: isApproximate,
         pointObjects: lines[0]!,
         sourceObjects: lines,
@@ -95,15 +95,15 @@ export function createMinimumBoxCommand(
   }
 
   function takeAway(lines: readonly Object3D[], marks: readonly MeasurementMark[]) {
-    field.removeMarkups(marks)
+    markList.removeMarkups(marks)
     geometry.detach(lines)
-    field.redrawMarkupLayer()
+    markupTools.redrawMarkupLayer()
   }
 
   function putBack(lines: readonly Object3D[], marks: readonly MeasurementMark[]) {
     geometry.attach(lines)
-    field.addMarkups(marks)
-    field.redrawMarkupLayer()
+    markList.addMarkups(marks)
+    markupTools.redrawMarkupLayer()
   }
 
   const selectGroupOf = (line: Object3D) =>
@@ -116,8 +116,10 @@ export function createMinimumBoxCommand(
     )
     if (!line) return false
     selectGroupOf(line)
+    shell.showToast('已选中最小包围盒整组；线框与长宽高保持关联')
     return true
   }
 
+  markupTools.selectInstead(selectMinimumBoundingBoxOfMark)
   return { createMinimumBoundingBox, selectMinimumBoundingBoxOfMark }
 }

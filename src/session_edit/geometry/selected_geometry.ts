@@ -3,20 +3,18 @@ import { readLineWorldPoints } from '../../base/model/drawn_geometry.ts'
 import { isOverlay, isPlainMesh } from '../../base/model/object_data.ts'
 import { kindFlags } from '../../base/model/object_kinds.ts'
 import type { App } from '../app.ts'
-import type { SelectionQueries } from '../selection_queries.ts'
 
 /** What the geometry commands find in the selection. A locked object in it leaves them nothing to work on. */
-export function createSelectedGeometry(
-  { session, shell, loading }: App,
-  { transformableRoots }: SelectionQueries,
-) {
+export function createSelectedGeometry({ session, opened, selection }: App) {
   const isCurve = (object: Object3D): object is Line =>
-    kindFlags(object).isLine === true && loading.isCurveObject(object)
+    kindFlags(object).isLine === true && opened.isCurveObject(object)
 
   const isSurface = (object: Object3D): object is Mesh =>
-    isPlainMesh(object) && !isOverlay(object) && !loading.isAnnotationObject(object)
+    isPlainMesh(object) && !isOverlay(object) && !opened.isAnnotationObject(object)
 
-  const selectedObjects = () => [...new Set(transformableRoots().flatMap(loading.collectDrawableObjects))]
+  const selectedObjects = () => [
+    ...new Set(selection.transformableRoots().flatMap(opened.collectDrawableObjects)),
+  ]
 
   const selectedMeshes = (): Mesh[] => selectedObjects().filter(isSurface)
 
@@ -31,7 +29,7 @@ export function createSelectedGeometry(
 
   /** Locked ones too. */
   const selectedCurvesAndMeshes = () =>
-    shell.withPassCache(() => [...session.selection.selectedMembers].filter(isCurveOrSurface))
+    opened.withPassCache(() => [...session.opened.selectedMembers].filter(isCurveOrSurface))
 
   return {
     isCurve,
@@ -39,7 +37,7 @@ export function createSelectedGeometry(
     selectedCurves,
     selectedCurvesAndMeshes,
     hasSelectedCurves: () => selectedObjects().some(isCurve),
-    hasSelectedCurvesOrMeshes: () => [...session.selection.selectedMembers].some(isCurveOrSurface),
+    hasSelectedCurvesOrMeshes: () => [...session.opened.selectedMembers].some(isCurveOrSurface),
   }
 }
 

@@ -36,7 +36,7 @@ test('a drawn polyline is an object of the model, also far from its origin', () 
     [far + 1, 2, 7],
   ])
   expect(shown()).toContain(line)
-  expect(app.loading.objectRecordOf(line)).toMatchObject({ name: '多段线 1', type: 'Curve' })
+  expect(app.opened.objectRecordOf(line)).toMatchObject({ name: '多段线 1', type: 'Curve' })
   expect(curveSidesOf(line)).toHaveLength(2)
 })
 
@@ -46,18 +46,18 @@ test('undo takes a drawn curve out of model, index and selection, and redo bring
   select(line)
   app.edit.runHistoryStep('undo')
   expect(model.children).not.toContain(line)
-  expect(app.session.loading.renderableObjects).not.toContain(line)
-  expect(app.loading.objectRecordOf(line)).toBeNull()
+  expect(app.session.opened.renderableObjects).not.toContain(line)
+  expect(app.opened.objectRecordOf(line)).toBeNull()
   // So do the marks on it.
-  expect(app.edit.isSessionRemoved(line)).toBe(true)
+  expect(app.opened.isSessionRemoved(line)).toBe(true)
   expect(selectedRoots()).toEqual([])
   app.edit.runHistoryStep('redo')
   expect(model.children).toContain(line)
-  expect(app.edit.isSessionRemoved(line)).toBe(false)
+  expect(app.opened.isSessionRemoved(line)).toBe(false)
   expect(selectedRoots()).toEqual([])
   // The whole index made anew finds it once, without the line that only makes it wider.
-  finish(app.loading.buildDisplayObjectIndexInSteps())
-  expect(app.session.loading.objectRecords.map(({ object }) => object)).toEqual([model.children[0], line])
+  finish(app.opened.buildDisplayObjectIndexInSteps())
+  expect(app.session.opened.objectRecords.map(({ object }) => object)).toEqual([model.children[0], line])
 })
 
 test('a drawn curve that was hidden, or left out of an isolation, comes back so with redo', () => {
@@ -69,19 +69,19 @@ test('a drawn curve that was hidden, or left out of an isolation, comes back so 
     return shown()
   }
   select(line)
-  app.loading.hideCurrentComponent()
+  app.layerTools.hideCurrentComponent()
   expect(undoAndRedo()).toEqual([panel])
-  app.loading.showHiddenObjects()
+  app.layerTools.showHiddenObjects()
   expect(shown()).toEqual([panel, line])
   select(panel)
-  app.loading.setIsolationMode('hide')
+  app.layerTools.setIsolationMode('hide')
   expect(undoAndRedo()).toEqual([panel])
-  app.loading.cancelIsolation()
+  app.layerTools.cancelIsolation()
   expect(undoAndRedo()).toEqual([panel, line])
   // What is brought back is seen when the others were isolated without it.
   app.edit.runHistoryStep('undo')
   select(panel)
-  app.loading.setIsolationMode('hide')
+  app.layerTools.setIsolationMode('hide')
   app.edit.runHistoryStep('redo')
   expect(shown()).toEqual([panel, line])
 })
@@ -93,10 +93,10 @@ test.each<[string, (app: App) => unknown]>([
   const { app, model, drawn, select, shown } = draw('line-segment', [0, 0, 0], [1, 0, 0])
   app.shell.askUser = async () => true
   select(drawn[0]!)
-  app.loading.setIsolationMode('hide')
+  app.layerTools.setIsolationMode('hide')
   expect(shown()).toEqual(drawn)
   await takeAway(app)
-  expect([shown(), app.loading.isHideIsolationActive()]).toEqual([[model.children[0]], false])
+  expect([shown(), app.opened.isHideIsolationActive()]).toEqual([[model.children[0]], false])
 })
 
 test('a point that makes no curve with the one before is asked for again', () => {

@@ -20,7 +20,7 @@ import { dataOf, materialDataOf, type SceneObjectData } from '../../base/model/o
 import type { ObjectType } from '../../base/model/object_types.ts'
 import { drawColorFromHex } from '../../base/view/colors.ts'
 import { installLineLift } from '../../base/view/line_lift.ts'
-import type { SelectionItem } from '../../selection/records.ts'
+import type { SelectionItem } from '../../shell/records.ts'
 import type { App } from '../app.ts'
 import { withoutRepeats } from '../core/polyline_cuts.ts'
 import type { SurfaceShape } from '../core/surface_shapes.ts'
@@ -73,7 +73,7 @@ materialDataOf(looks.surface).tavikIsSketch = true
  * that works on those works on them; undo takes them out and keeps them for redo.
  */
 export function createSessionGeometry(
-  { session, loading, display, selection, edit }: App,
+  { session, opened, display, selection, edit }: App,
   { changePresence }: EditSteps,
   { registerStructureEdit }: StructureRefresh,
   { withParts, withStandIns }: SelectionQueries,
@@ -144,7 +144,7 @@ export function createSessionGeometry(
     return points.map((point) => toModel(point).sub(origin))
   }
 
-  const toModel = (point: Vector3) => session.loading.currentModel!.worldToLocal(point.clone())
+  const toModel = (point: Vector3) => session.opened.currentModel!.worldToLocal(point.clone())
 
   function dress(
     object: Object3D,
@@ -158,7 +158,7 @@ export function createSessionGeometry(
     source?: Object3D | null,
   ): Object3D {
     const layerIndex = layerForNewObject(source)
-    const layerColor = loading.modelLayers()[layerIndex]?.color
+    const layerColor = opened.modelLayers()[layerIndex]?.color
     const ownColor = drawColorFromHex(objectType === 'Surface' ? surfaceColor : curveColor)
     object.position.copy(toModel(start))
     object.name = `${prefix} ${state.drawnCurveObjects.size + 1}`
@@ -182,10 +182,10 @@ export function createSessionGeometry(
    * object: else a curve that is split would vanish.
    */
   function layerForNewObject(source: Object3D | null = null): number {
-    const { currentLayerIndex } = session.loading
-    const takesIt = currentLayerIndex >= 0 && (!source || loading.requestLayer(currentLayerIndex).visible)
-    const origin = source ?? session.selection.primarySelectedObject
-    return Math.max(0, takesIt || !origin ? currentLayerIndex : loading.layerIndexOf(origin))
+    const { currentLayerIndex } = session.opened
+    const takesIt = currentLayerIndex >= 0 && (!source || opened.requestLayer(currentLayerIndex).visible)
+    const origin = source ?? session.opened.primarySelectedObject
+    return Math.max(0, takesIt || !origin ? currentLayerIndex : opened.layerIndexOf(origin))
   }
 
   /** Of what a tool made, undo may have taken some away again. */
@@ -193,7 +193,7 @@ export function createSessionGeometry(
 
   /** For the message that tells of new objects; empty while all of them are seen. */
   function unseenNote(objects: readonly Object3D[]): string {
-    if (objects.every(loading.isVisibleInModel)) return ''
+    if (objects.every(opened.isVisibleInModel)) return ''
     return '；但当前图层或该类物件的显示已关闭，暂时看不到'
   }
 
@@ -230,25 +230,25 @@ export function createSessionGeometry(
   /** `replaced`: what they take the place of, or leave it to again. */
   function attach(objects: readonly Object3D[], replaced: readonly Object3D[] = []) {
     const coming = withStandIns(objects)
-    for (const object of coming) session.loading.currentModel!.add(object)
-    edit.unmarkSessionRemoved(coming)
+    for (const object of coming) session.opened.currentModel!.add(object)
+    opened.unmarkSessionRemoved(coming)
     for (const object of withParts(objects)) {
-      if (!loading.returnObjectFlags(object)) loading.showAmongIsolated(object)
+      if (!opened.returnObjectFlags(object)) opened.showAmongIsolated(object)
     }
     refreshAfterChange([...objects, ...replaced])
   }
 
   function detach(objects: readonly Object3D[], replaced: readonly Object3D[] = []) {
     const leaving = withParts(objects)
-    if (leaving.some((object) => session.selection.selectedMembers.has(object))) selection.clearSelection()
+    if (leaving.some((object) => session.opened.selectedMembers.has(object))) selection.clearSelection()
     for (const object of leaving) {
       display.disposeSessionObjectMaterials(object)
-      loading.keepObjectFlags(object)
+      opened.keepObjectFlags(object)
     }
     const gone = withStandIns(objects)
     for (const object of gone) object.removeFromParent()
     // What was measured and written on them goes, too.
-    edit.markSessionRemoved(gone)
+    opened.markSessionRemoved(gone)
     refreshAfterChange([...objects, ...replaced])
   }
 

@@ -43,7 +43,7 @@ interface HandleDrag {
  * than lifting the finger puts them back there.
  */
 export function createGizmoDrag(
-  { session, shell, loading, display, navigation, selection, field, edit }: App,
+  { session, shell, display, navigation, views, markupTools, edit, opened, selection }: App,
   { transformTargets }: SelectionQueries,
   { pivot, figure, resumeNavigation }: TransformGizmo,
   openPrecisionDialog: (handle: GizmoHandle) => void,
@@ -67,7 +67,7 @@ export function createGizmoDrag(
     const { pointerId, pointerType, clientX: x, clientY: y } = event
     press = { pointerId, pointerType, handle, x, y, startedAt: eventTimestamp(event), drag: null }
     capturePointer(pointerId)
-    shell.cancelDeferredSelectionClear()
+    shell.dropDeferredWork()
     navigation.stopMainOrbitMotion()
     swallow(event)
   }
@@ -168,7 +168,7 @@ export function createGizmoDrag(
     }
     shell.endDoubleTap()
     figure.showsActiveOnly = true
-    state.gizmoPointer = { pointerId: given.pointerId }
+    session.display.gizmoPointer = { pointerId: given.pointerId }
     resumeNavigation()
     return { grip, before, sectionPlane: targets.sectionPlane, reached: null }
   }
@@ -189,8 +189,8 @@ export function createGizmoDrag(
     else display.scheduleSectionCapRebuild()
     display.objectsDragged(before.roots, moved)
     // How large a text is drawn depends on its size, and whether a section leaves it on its place.
-    if (grip.handle.mode === 'scale' || display.isModelCut()) loading.scheduleAnnotationLodUpdate()
-    field.scheduleMarkupRedraw()
+    if (grip.handle.mode === 'scale' || display.isModelCut()) display.scheduleAnnotationLodUpdate()
+    markupTools.scheduleMarkupRedraw()
   }
 
   function placePivot(matrix: Matrix4) {
@@ -200,7 +200,7 @@ export function createGizmoDrag(
 
   function endGesture() {
     press = null
-    state.gizmoPointer = null
+    session.display.gizmoPointer = null
     figure.showsActiveOnly = false
     highlight(null)
   }
@@ -208,7 +208,7 @@ export function createGizmoDrag(
   /** The gizmo stays where the finger left it; the middle of the selection may be elsewhere after a turn. */
   function finishDrag({ handle }: HandlePress, { before }: HandleDrag) {
     endGesture()
-    shell.withPassCache(() => {
+    opened.withPassCache(() => {
       edit.refreshAfterTransform(before.roots)
       edit.recordTransformEdit(`操作轴${modeWords[handle.mode]} ${before.roots.length} 个物件`, before)
       edit.attachTransformGizmo({ fallbackCenter: pivot.position.clone(), detachOnInvalid: false })
@@ -220,8 +220,8 @@ export function createGizmoDrag(
   function finishPress({ handle, startedAt, pointerType }: HandlePress, event: PointerEvent) {
     endGesture()
     if (eventTimestamp(event) - startedAt > longestTapMs(pointerType)) return
-    const view = selection.quadViewOfEvent(event) || 'single'
-    if (shell.registerViewTap(event, view) && navigation.handleDoubleTapFraming(event, view)) return
+    const view = views.quadViewOfEvent(event) || 'single'
+    if (selection.isSecondTap(event, view) && selection.handleDoubleTapFraming(event, view)) return
     shell.endDoubleTap()
     shell.guardAgainstOwnClick(event)
     openPrecisionDialog(handle)

@@ -1,6 +1,7 @@
 import type { App } from '../app.ts'
 import type { SelectionQueries } from '../selection_queries.ts'
 import { createGizmoDrag } from './gizmo_drag.ts'
+import { createGizmoSettings } from './gizmo_settings.ts'
 import { createPrecisionDialog } from './precision_dialog.ts'
 import { createTransformGizmo } from './transform_gizmo.ts'
 import { createTransformPanel } from './transform_panel.ts'
@@ -13,6 +14,7 @@ export function createGizmo(app: App, queries: SelectionQueries) {
     ...gizmo,
     ...createTransformPanel(app, queries),
     ...precision,
+    ...createGizmoSettings(app),
     ...createGizmoDrag(app, queries, gizmo, precision.openPrecisionDialog),
   }
 }

@@ -24,7 +24,7 @@ interface PrecisionRequest {
 
 /** Takes the exact distance, angle or factor for a handle that was tapped. */
 export function createPrecisionDialog(
-  { ui, session, shell, measure, edit }: App,
+  { ui, session, shell, edit, opened }: App,
   { transformTargets }: SelectionQueries,
   { pivot, figure }: TransformGizmo,
 ) {
@@ -39,7 +39,7 @@ export function createPrecisionDialog(
       shell.showToast(`拖动小方框可沿 ${axis} 平面移动；精确距离请轻点对应的 ${axes} 箭头`)
       return
     }
-    const unitScale = measure.millimetersPerModelUnit()
+    const unitScale = opened.millimetersPerModelUnit()
     const lengthUnit = unitScale ? 'mm' : '模型单位'
     request = {
       handle,
@@ -64,7 +64,7 @@ export function createPrecisionDialog(
     lengthUnit: string,
   ) {
     const { mode, axis } = handle
-    const { quadViewActive, activeQuadView, singleViewPreset } = session.navigation
+    const { quadViewActive, activeQuadView, singleViewPreset } = session.views
     const view = viewTitles[quadViewActive ? activeQuadView : singleViewPreset]
     const [x, y, z] = new Vector3()
       .setFromMatrixPosition(startPivot)

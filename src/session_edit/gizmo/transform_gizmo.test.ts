@@ -4,7 +4,7 @@ import { openEditedModel, polysurface } from '../../../tests/support/edited_mode
 test('handles that came with the section plane leave with it; those that the user switched on stay', () => {
   const panel = polysurface(1)
   const { app, select } = openEditedModel(panel)
-  app.edit.bindGizmosToView(app.session.navigation.activeCamera, app.ui.canvas)
+  app.edit.bindGizmosToView(app.session.views.activeCamera, app.ui.canvas)
   const hasHandlesAfterPlane = () => {
     Object.assign(app.session.display, { sectionPlanePlaced: true, sectionPlaneSelected: true })
     app.edit.bringGizmoToSectionPlane()

@@ -5,6 +5,7 @@ import { isShown } from '../../page/elements/element_state.ts'
 import type { App } from '../app.ts'
 import { GizmoFigure } from '../core/gizmo_figure.ts'
 import { computeRootsWorldBounds, negativeFaceDistances } from '../core/pivot_extents.ts'
+import type { SessionEditParts } from '../parts.ts'
 import { areSameRoots, type SelectionQueries } from '../selection_queries.ts'
 import type { SessionEditServices } from '../services.ts'
 
@@ -13,24 +14,24 @@ import type { SessionEditServices } from '../services.ts'
  * pivot's matrix is what every transform starts from.
  */
 export function createTransformGizmo(
-  { ui, session, shell, display, navigation, selection, edit }: App,
+  { ui, session, shell, display, navigation, selection, edit, opened }: App,
   { transformTargets }: SelectionQueries,
 ) {
   const state = session.edit
   const pivot = new Object3D()
   pivot.name = 'Tavik操作轴会话中心'
-  state.gizmoPivot = pivot
+  session.display.gizmoPivot = pivot
   const figure = new GizmoFigure(pivot)
   let attachedRoots: readonly Object3D[] = []
   let facesAreKnown = false
 
   function createTransformGizmo() {
     session.shell.scene.add(pivot, figure)
-    state.gizmoHandles.push(figure)
+    session.display.gizmoHandles.push(figure)
     navigation.bindGizmosToActiveView()
   }
 
-  const bindGizmosToView: SessionEditServices['bindGizmosToView'] = (camera, element) => {
+  const bindGizmosToView: SessionEditParts['bindGizmosToView'] = (camera, element) => {
     // A drag measures with the view that it began in.
     if (figure.view && (figure.view.element !== element || figure.view.camera !== camera)) {
       edit.cancelGizmoGesture({ resync: false })
@@ -71,7 +72,7 @@ export function createTransformGizmo(
   }
 
   const attachTransformGizmo: SessionEditServices['attachTransformGizmo'] = (options) =>
-    shell.withPassCache(() => attachToSelection(options))
+    opened.withPassCache(() => attachToSelection(options))
 
   function attachToSelection({
     fallbackCenter,
@@ -160,7 +161,7 @@ export function createTransformGizmo(
 
   /** After a drag the views navigate again; while one runs they don't. */
   function resumeNavigation() {
-    const { quadViewActive, activeQuadView, orbitControls } = session.navigation
+    const { quadViewActive, activeQuadView, orbitControls } = session.views
     if (quadViewActive) navigation.activateQuadView(activeQuadView, { announce: false })
     else orbitControls.enabled = navigation.canEnableMainOrbitControls()
   }

@@ -11,8 +11,8 @@ import type { SelectionQueries } from '../selection_queries.ts'
  * back changes with the others, unseen, so that it comes back as the history says. A step counts as done only when it changed
  * something that is there.
  */
-export function createEditSteps({ session, loading, selection }: App, { shownInsteadOf }: SelectionQueries) {
-  const isInModel = (object: Object3D) => loading.isDescendantOf(object, session.loading.currentModel)
+export function createEditSteps({ session, opened, selection }: App, { shownInsteadOf }: SelectionQueries) {
+  const isInModel = (object: Object3D) => opened.isDescendantOf(object, session.opened.currentModel)
 
   /** Something is drawn of the object, or of its parts when it came apart. */
   const isThere = (object: Object3D) => isInModel(object) && isAnyPartThere(object)

@@ -7,7 +7,7 @@ import { createEditSteps } from './edit_steps.ts'
 
 /** Moves the selection as a drag does: first the objects, then the record of it. */
 function move({ app }: ReturnType<typeof openEditedModel>, x: number): boolean {
-  const before = captureTransformSnapshot(app.edit.transformableRoots())
+  const before = captureTransformSnapshot(app.selection.transformableRoots())
   applyPivotDelta(before, new Matrix4(), new Matrix4().makeTranslation(x, 0, 0))
   return app.edit.recordTransformEdit('移动', before)
 }
@@ -87,7 +87,7 @@ test('undoing a move of an object that came apart since moves its parts', () => 
   expect(faces[0]!.matrixWorld.elements[12]).toBe(7)
   app.edit.runHistoryStep('undo')
   expect(faces[0]!.matrixWorld.elements[12]).toBe(0)
-  expect(app.loading.objectRecordOf(surface)!.box.max.x).toBe(2)
+  expect(app.opened.objectRecordOf(surface)!.box.max.x).toBe(2)
   expect(selectedRoots()).toEqual(faces)
 
   // The parts go when they are joined. What was done to them is passed over, and holds up nothing.
@@ -107,7 +107,7 @@ test('a group moves and goes back without the copy that was undone since', () =>
   const opened = openEditedModel(surface)
   const { app, select, selectedRoots } = opened
   select(surface)
-  app.session.loading.layerActionSheetIndex = 1
+  app.session.opened.layerActionSheetIndex = 1
   app.edit.assignSelectionToLayer(true)
   select(surface, ...selectedRoots())
   app.edit.groupSelectionTemporarily()
@@ -133,18 +133,19 @@ test('objects that were grouped after their move come back as the group', () => 
 test('a deleted layer comes back with what was moved to it, by undo and by “restore all”', () => {
   const [moved, other] = [polysurface(1), polysurface(1)]
   const { app, select, shown, toasts } = openEditedModel(moved, other)
-  const { loading } = app.session
+  const { layerTools } = app.session
   select(moved)
-  loading.layerActionSheetIndex = 1
+  app.session.opened.layerActionSheetIndex = 1
   app.edit.assignSelectionToLayer(false)
-  Object.assign(loading, { layerActionSheetIndex: 1, layerEditAction: 'delete' })
-  app.loading.applyLayerEdit()
+  Object.assign(layerTools, { layerEditAction: 'delete' })
+  app.session.opened.layerActionSheetIndex = 1
+  app.layerTools.applyLayerEdit()
   toasts()
   const step = (direction: 'undo' | 'redo') => () => app.edit.runHistoryStep(direction)
   for (const [change, left, label] of [
     [step('undo'), [moved, other], '已撤销：删除图层“glass”'],
     [step('redo'), [other], '已重做：删除图层“glass”'],
-    [app.loading.restoreAllObjects, [moved, other], '已恢复全部对象'],
+    [app.layerTools.restoreAllObjects, [moved, other], '已恢复全部对象'],
     [step('undo'), [other], '已撤销：恢复 1 个删除图层'],
     [step('undo'), [moved, other], '已撤销：删除图层“glass”'],
     [step('undo'), [moved, other], '已撤销：移动'],
@@ -153,7 +154,7 @@ test('a deleted layer comes back with what was moved to it, by undo and by “re
     expect(shown()).toEqual(left)
     expect(toasts().join()).toContain(label)
   }
-  expect(app.loading.layerIndexOf(moved)).toBe(0)
+  expect(app.opened.layerIndexOf(moved)).toBe(0)
 })
 
 test('a curve that was cut never stands beside its pieces', () => {
@@ -168,7 +169,7 @@ test('a curve that was cut never stands beside its pieces', () => {
   }
   split(curve)
   const pieces = shown()
-  app.loading.restoreAllObjects()
+  app.layerTools.restoreAllObjects()
   expect(shown()).toEqual(pieces)
   app.edit.runHistoryStep('undo')
   select(curve)
@@ -208,7 +209,7 @@ test('only what is seen is selected after a step', () => {
   const { app, select, selectedRoots } = opened
   select(hidden)
   move(opened, 7)
-  app.loading.hideCurrentComponent()
+  app.layerTools.hideCurrentComponent()
   select(other)
   expect(app.edit.runHistoryStep('undo')).toBe(true)
   expect(hidden.matrixWorld.elements[12]).toBe(0)
@@ -221,6 +222,6 @@ test('a step that lets objects come or go counts only when one did', () => {
   const wholeObjects = { shownInsteadOf: (objects: readonly Object3D[]) => [...objects] }
   const { changePresence } = createEditSteps(app, wholeObjects as never)
   expect(changePresence([panel], () => {})).toBe(false)
-  expect(changePresence([panel], () => app.edit.markSessionRemoved([panel]))).toBe(true)
-  expect(changePresence([panel], () => app.edit.unmarkSessionRemoved([panel]))).toBe(true)
+  expect(changePresence([panel], () => app.opened.markSessionRemoved([panel]))).toBe(true)
+  expect(changePresence([panel], () => app.opened.unmarkSessionRemoved([panel]))).toBe(true)
 })

@@ -1,6 +1,6 @@
 import type { Object3D } from 'three'
 import { isBlockInstance } from '../../base/model/object_kinds.ts'
-import type { SelectionItem } from '../../selection/records.ts'
+import type { SelectionItem } from '../../shell/records.ts'
 import type { App } from '../app.ts'
 import {
   captureTransformSnapshot,
@@ -10,9 +10,9 @@ import {
   restoreTransformSnapshot,
   transformSnapshotsDiffer,
 } from '../core/transform_snapshot.ts'
+import type { SessionEditParts } from '../parts.ts'
 import type { HistoryEntry, StepOutcome, TransformSnapshot } from '../records.ts'
 import type { SelectionQueries } from '../selection_queries.ts'
-import type { SessionEditServices } from '../services.ts'
 import type { EditSteps } from './edit_steps.ts'
 
 interface Move {
@@ -22,7 +22,7 @@ interface Move {
 
 /** The way into the undo history, and back and forth in it. */
 export function createHistoryCommands(
-  { ui, session, shell, loading, selection, edit }: App,
+  { ui, session, shell, opened, selection, edit }: App,
   queries: SelectionQueries,
   steps: EditSteps,
 ) {
@@ -68,7 +68,7 @@ export function createHistoryCommands(
     )
   }
 
-  const recordTransformEdit: SessionEditServices['recordTransformEdit'] = (
+  const recordTransformEdit: SessionEditParts['recordTransformEdit'] = (
     label,
     before,
     kind = 'mixed',
@@ -131,12 +131,12 @@ export function createHistoryCommands(
     return [root, explosion.group]
   }
 
-  const reselectObjects: SessionEditServices['reselectObjects'] = (
+  const reselectObjects: SessionEditParts['reselectObjects'] = (
     objects,
     kind = 'mixed',
     { preserveView = false, selectionItems = [] } = {},
   ) => {
-    return shell.withPassCache(() => {
+    return opened.withPassCache(() => {
       const stored = isSelected(selectionItems)
         ? selectionItems
         : selection.restorableSelectionItems(selectionItems, objects)
@@ -150,8 +150,8 @@ export function createHistoryCommands(
 
   /** An edit may have given the objects another component, with other layers or another number. */
   function isSelected(items: readonly SelectionItem[]): boolean {
-    const { selectionItems: selected } = session.selection
-    const { fieldRecordByObject: components } = session.field
+    const { selectionItems: selected } = session.opened
+    const { fieldRecordByObject: components } = session.opened
     return (
       items.length === selected.length &&
       items.every(
@@ -161,7 +161,7 @@ export function createHistoryCommands(
     )
   }
 
-  const isSeen = ({ members }: SelectionItem) => members.some(loading.isVisibleInModel)
+  const isSeen = ({ members }: SelectionItem) => members.some(opened.isVisibleInModel)
 
   /** Objects of one group come back as that group, once. */
   function itemsOf(objects: readonly Object3D[]): SelectionItem[] {
@@ -179,7 +179,7 @@ export function createHistoryCommands(
 
   /** A block that was taken apart since is no object any more: what is in it comes back. */
   function withoutDissolvedBlock(object: Object3D): Object3D[] {
-    const isDissolved = isBlockInstance(object) && loading.componentBlockOf(object) === null
+    const isDissolved = isBlockInstance(object) && opened.componentBlockOf(object) === null
     return isDissolved ? queries.shownInsteadOf(object.children).flatMap(withoutDissolvedBlock) : [object]
   }
 

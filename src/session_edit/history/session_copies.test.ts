@@ -33,11 +33,11 @@ function placements(): Object3D[] {
 
 function openMixedModel(displayMode: DisplayMode) {
   const { app, openModel } = createWholeApp(() => {})
-  const { session, shell, loading, display, selection, edit } = app
+  const { session, display, opened, selection, edit } = app
   openModel([...editedLayers, newLayer], ...someObjects(), ...placements(), new Group().add(polysurface(1)))
-  for (const object of session.loading.renderableObjects)
-    if (loading.isObjectLocked(object)) loading.setLockOverride(object, false)
-  shell.changeSettings({ displayMode })
+  for (const object of session.opened.renderableObjects)
+    if (opened.isObjectLocked(object)) opened.setLockOverride(object, false)
+  display.changeSettings({ displayMode })
   vi.runAllTimers()
 
   const looksOf = (object: Object3D) =>
@@ -48,13 +48,13 @@ function openMixedModel(displayMode: DisplayMode) {
     })
   /** What the index and the display keep of each object. */
   const kept = () =>
-    session.loading.renderableObjects.map((object) => {
-      const record = loading.objectRecordOf(object)
+    session.opened.renderableObjects.map((object) => {
+      const record = opened.objectRecordOf(object)
       const { tavikBaseVisible, tavikBaseRenderOrder } = dataOf(object)
       return {
         id: object.id,
         looks: looksOf(object),
-        shown: [object.visible, tavikBaseVisible, loading.isVisibleInModel(object)],
+        shown: [object.visible, tavikBaseVisible, opened.isVisibleInModel(object)],
         order: [object.renderOrder, tavikBaseRenderOrder],
         record: record && [record.name, record.layerName, record.type, record.baseCorpus],
         box: record && [...record.box.min, ...record.box.max].map((value) => Math.round(value * 1e6)),
@@ -64,14 +64,14 @@ function openMixedModel(displayMode: DisplayMode) {
   /** The same after a look at the whole model. */
   function keptAnew() {
     display.restoreBaseMaterials()
-    finish(loading.buildDisplayObjectIndexInSteps())
-    shell.runDisplayModePass()
-    shell.runVisibilityPass()
+    finish(opened.buildDisplayObjectIndexInSteps())
+    display.runDisplayModePass()
+    display.runVisibilityPass()
     return kept().sort(byId)
   }
   const assignAll = (layer: number, copy: boolean) => {
     selection.selectAllVisible()
-    session.loading.layerActionSheetIndex = layer
+    session.opened.layerActionSheetIndex = layer
     edit.assignSelectionToLayer(copy)
   }
   return { app, kept: () => kept().sort(byId), keptAnew, assignAll }
@@ -83,9 +83,9 @@ const target = 3
 const switches: Readonly<Record<string, (app: ReturnType<typeof openMixedModel>['app']) => void>> = {
   'another layer': () => {},
   'a layer with a colour of the session': ({ session }) =>
-    session.loading.layerSessionColors.set(target, '#00ff00'),
-  'a hidden layer': ({ session }) => session.loading.layerVisibilityOverrides.set(target, false),
-  'a locked layer': ({ session }) => session.loading.layerLockOverrides.set(target, true),
+    session.opened.layerSessionColors.set(target, '#00ff00'),
+  'a hidden layer': ({ session }) => session.opened.layerVisibilityOverrides.set(target, false),
+  'a locked layer': ({ session }) => session.opened.layerLockOverrides.set(target, true),
 }
 
 test.each([
@@ -100,8 +100,8 @@ test.each([
 ] as const)('what goes to %s is kept as a look at the whole model would find it (%s)', (name, mode) => {
   const { app, kept, keptAnew, assignAll } = openMixedModel(mode)
   switches[name]!(app)
-  app.loading.renderLayerPanel()
-  app.shell.runDisplayModePass()
+  app.layerTools.renderLayerPanel()
+  app.display.runDisplayModePass()
   const count = kept().length
   const steps = [
     () => assignAll(target, true),
@@ -127,16 +127,16 @@ test('copies and exploded parts keep the material of the file from one display m
   Object.assign(dataOf(panel).attributes!, { materialSource, materialIndex: 0 })
   const { app, model, select } = openEditedModel(panel)
   select(panel)
-  app.session.loading.layerActionSheetIndex = 1
+  app.session.opened.layerActionSheetIndex = 1
   app.edit.assignSelectionToLayer(true)
   select(panel)
   app.edit.explodeSelection()
   app.selection.clearSelection()
   for (const displayMode of ['shaded', 'rendered'] as const) {
     app.session.shell.displaySettings = { ...app.session.shell.displaySettings, displayMode }
-    app.shell.runDisplayModePass()
+    app.display.runDisplayModePass()
   }
-  const drawn = app.session.loading.renderableObjects.filter((object) => object !== panel) as Mesh[]
+  const drawn = app.session.opened.renderableObjects.filter((object) => object !== panel) as Mesh[]
   expect(model.children).toHaveLength(3)
   expect(drawn.map(({ material }) => (material as MeshPhysicalMaterial).opacity)).toEqual([0.4, 0.4, 0.4])
 })

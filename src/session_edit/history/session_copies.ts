@@ -1,6 +1,6 @@
 import type { Object3D } from 'three'
 import { dataOf } from '../../base/model/object_data.ts'
-import type { SelectionItem } from '../../selection/records.ts'
+import type { SelectionItem } from '../../shell/records.ts'
 import type { App } from '../app.ts'
 import type { AttributeRecord } from '../core/attribute_records.ts'
 import { copyForSession, type SessionCopy } from '../core/session_copy.ts'
@@ -19,7 +19,7 @@ interface CopyOptions {
 
 /** Copies of model objects for this session: they come and go with undo and redo, always the same ones. */
 export function createSessionCopies(
-  { session, loading, display, selection, edit }: App,
+  { session, opened, display, selection }: App,
   { changeAndRefresh, selectUnlocked }: AttributeEdits,
   { followColor }: LabelColors,
   { isInModel, changePresence }: EditSteps,
@@ -34,7 +34,7 @@ export function createSessionCopies(
     const copies = copyForSession(roots, {
       attributesOf,
       onCopied(original, copied) {
-        loading.passOnObjectFlags(original, copied)
+        opened.passOnObjectFlags(original, copied)
         if (dataOf(copied).tavikLabelRecipe) labels.push([original, copied])
       },
     })
@@ -47,9 +47,9 @@ export function createSessionCopies(
     for (const { parent, copy } of copies) {
       if (!isInModel(parent)) continue
       const coming = withStandIns([copy])
-      coming.forEach(loading.returnObjectFlags)
+      coming.forEach(opened.returnObjectFlags)
       parent.add(...coming)
-      edit.unmarkSessionRemoved(coming)
+      opened.unmarkSessionRemoved(coming)
     }
   }
 
@@ -57,10 +57,10 @@ export function createSessionCopies(
     const leaving = withStandIns(copies.map(({ copy }) => copy))
     takeOut(leaving)
     // What was measured and written on them goes, too.
-    edit.markSessionRemoved(leaving)
+    opened.markSessionRemoved(leaving)
     for (const object of leaving) {
       object.traverse(display.disposeSessionObjectMaterials)
-      loading.keepObjectFlags(object)
+      opened.keepObjectFlags(object)
     }
   }
 
@@ -70,7 +70,7 @@ export function createSessionCopies(
     for (const { roots } of items) {
       if (roots.length === 1) continue
       const group = { roots: roots.flatMap((root) => copyOf.get(root) ?? []) }
-      session.edit.sessionGroupRegistry.createTemporaryGroup([group])
+      session.opened.sessionGroupRegistry.createTemporaryGroup([group])
     }
   }
 

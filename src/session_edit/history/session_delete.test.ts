@@ -15,6 +15,6 @@ test('a block is one object to delete, and a locked part of it forbids it', () =
   )
   expect(plan).toEqual({ roots: [block], targets: [block, locked, free], lockedCount: 1 })
   expect(app.edit.canDeleteSelection()).toBe(true)
-  app.session.loading.objectLockOverrides.set(locked, true)
+  app.session.opened.objectLockOverrides.set(locked, true)
   expect(app.edit.canDeleteSelection()).toBe(false)
 })

@@ -1,5 +1,5 @@
-import type { SelectionItem } from '../../selection/records.ts'
 import type { Question } from '../../shell/questions.ts'
+import type { SelectionItem } from '../../shell/records.ts'
 import type { App } from '../app.ts'
 import { canDelete, type DeletePlan, planSessionDelete } from '../core/delete_plan.ts'
 import type { StepOutcome } from '../records.ts'
@@ -9,16 +9,16 @@ import type { EditSteps } from './edit_steps.ts'
 
 /** Deleting and bringing back: objects are only marked as removed, see `session_removed.ts`. */
 export function createSessionDelete(
-  { session, shell, loading, selection, field, edit }: App,
+  { session, display, shell, opened, selection, markupTools, edit, notices }: App,
   { withParts, shownInsteadOf }: SelectionQueries,
   { isInModel, changePresence }: EditSteps,
 ) {
-  const state = session.edit
+  const state = session.opened
 
   function currentDeletePlan(): DeletePlan {
     const items = selection.currentSelectionItems()
-    return shell.withPassCache(() =>
-      planSessionDelete(items, session.loading.currentModel, loading.isEffectivelyLocked),
+    return opened.withPassCache(() =>
+      planSessionDelete(items, session.opened.currentModel, opened.isEffectivelyLocked),
     )
   }
 
@@ -55,27 +55,27 @@ export function createSessionDelete(
     }
 
   function deleteObjects({ roots, targets }: DeletePlan) {
-    edit.markSessionRemoved(withParts(targets))
+    opened.markSessionRemoved(withParts(targets))
     for (const target of targets) state.deleteCommandTargets.add(target)
     for (const root of roots) state.deletedRoots.add(root)
     selection.clearSelection()
-    shell.runVisibilityPass()
+    display.runVisibilityPass()
     refreshAfterDelete()
   }
 
   function bringBack({ roots, targets }: DeletePlan, selectionItems: readonly SelectionItem[] = []) {
-    edit.unmarkSessionRemoved(withParts(targets))
+    opened.unmarkSessionRemoved(withParts(targets))
     for (const target of targets) state.deleteCommandTargets.delete(target)
     for (const root of roots) state.deletedRoots.delete(root)
-    shell.runVisibilityPass()
+    display.runVisibilityPass()
     edit.reselectObjects(shownInsteadOf(roots), 'mixed', { selectionItems })
     refreshAfterDelete()
   }
 
   function refreshAfterDelete() {
-    loading.endIsolationOfNothing()
+    notices.tell('objectsDeleted')
     edit.refreshEditMenuState()
-    field.scheduleMarkupRedraw()
+    markupTools.scheduleMarkupRedraw()
   }
 
   const restoreSessionDeletedObjects: SessionEditServices['restoreSessionDeletedObjects'] = ({

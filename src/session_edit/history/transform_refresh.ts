@@ -5,16 +5,16 @@ import {
   isMovedSince,
   restoreTransformSnapshot,
 } from '../core/transform_snapshot.ts'
+import type { SessionEditParts } from '../parts.ts'
 import type { TransformSnapshot } from '../records.ts'
 import type { SelectionQueries } from '../selection_queries.ts'
-import type { SessionEditServices } from '../services.ts'
 
 /** What follows every transform of the session, and the way back to where the objects were at first. */
 export function createTransformRefresh(
-  { session, shell, loading, display, navigation, selection, field, edit }: App,
+  { session, display, shell, opened, navigation, selection, markupTools, edit }: App,
   { transformTargets }: SelectionQueries,
 ) {
-  const refreshAfterTransform: SessionEditServices['refreshAfterTransform'] = (
+  const refreshAfterTransform: SessionEditParts['refreshAfterTransform'] = (
     roots,
     { selectsNext = false } = {},
   ) => {
@@ -23,19 +23,18 @@ export function createTransformRefresh(
       return
     }
     display.modelChanged()
-    loading.refreshIndexedPlaces(roots)
-    navigation.updateSceneBounds()
-    field.renumberMoved(roots)
+    opened.refreshIndexedPlaces(roots)
+    display.updateSceneBounds()
     const { enabled, capEnabled, edgeEnabled } = session.display.sectionPlaneState
     if (enabled && (capEnabled || edgeEnabled)) display.scheduleSectionCapRebuild()
-    loading.scheduleAnnotationLodUpdate(true)
-    field.scheduleMarkupRedraw()
-    if (!selectsNext) shell.withPassCache(refreshSelected)
+    display.scheduleAnnotationLodUpdate(true)
+    markupTools.scheduleMarkupRedraw()
+    if (!selectsNext) opened.withPassCache(refreshSelected)
   }
 
   function refreshSelected() {
-    navigation.setWorkingBounds(selection.primarySelectionBounds())
-    shell.runClipRangePass()
+    display.setWorkingBounds(selection.primarySelectionBounds())
+    navigation.updateCameraClipRange()
     selection.renderSelectionDetails()
   }
 
@@ -70,7 +69,7 @@ export function createTransformRefresh(
       return
     }
     for (const { snapshot, isMoved } of origins) restoreTransformSnapshot(snapshot, isMoved)
-    shell.withPassCache(() => {
+    opened.withPassCache(() => {
       refreshAfterTransform(roots)
       edit.recordTransformEdit(`还原 ${roots.length} 个物件调整`, before)
       edit.attachTransformGizmo()

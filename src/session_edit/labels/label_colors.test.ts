@@ -20,7 +20,7 @@ function openText(painted = grey) {
   Object.assign(owner.userData, { objectType: 'Text', annotation: { text: '1200' }, attributes })
   Object.assign(label.userData, { objectType: 'Text', attributes })
   const { app, model, select } = openEditedModel(owner.add(label))
-  app.loading.createLabelSprite = vi.fn(drawLabel)
+  app.opened.createLabelSprite = vi.fn(drawLabel)
   select(owner)
   const colorOf = (text: Object3D = owner) => text.children[0]!.userData.tavikLabelRecipe.drawColor
   return { app, model, label, colorOf }
@@ -30,10 +30,10 @@ test('a text takes the colour of its new layer, and its old one back', () => {
   const { app, label, colorOf } = openText()
   const freed = vi.fn()
   label.material.map!.addEventListener('dispose', () => freed('picture of the file'))
-  app.session.loading.layerSessionColors.set(1, '#ff0000')
-  app.session.loading.layerActionSheetIndex = 1
+  app.session.opened.layerSessionColors.set(1, '#ff0000')
+  app.session.opened.layerActionSheetIndex = 1
   app.edit.assignSelectionToLayer(false)
-  expect(app.loading.createLabelSprite).toHaveBeenCalledWith(
+  expect(app.opened.createLabelSprite).toHaveBeenCalledWith(
     '1200',
     { r: 255, g: 0, b: 0, a: 255 },
     { fontHeight: 24 },
@@ -66,7 +66,7 @@ test('a text shows the colour chosen in its properties; one that it was given as
   edit.runHistoryStep('undo')
   expect(colorOf()).toEqual(red)
 
-  app.session.loading.layerActionSheetIndex = 1
+  app.session.opened.layerActionSheetIndex = 1
   edit.assignSelectionToLayer(true)
   expect(model.children.map(colorOf)).toEqual([red, red])
   edit.runHistoryStep('undo')

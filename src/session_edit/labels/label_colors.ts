@@ -6,7 +6,7 @@ import type { App } from '../app.ts'
 import { isSameColor } from '../core/same_values.ts'
 
 /** The colour of a text is painted into its picture, so a text that changes its colour is drawn anew. */
-export function createLabelColors({ loading, display }: App) {
+export function createLabelColors({ opened, display }: App) {
   /** For an object whose own colour went from one to another. A text to which the user gave a colour keeps that. */
   function followColor(object: Object3D, from: ColorRecord | undefined, to: ColorRecord | undefined) {
     const painted = dataOf(object).tavikLabelRecipe?.drawColor
@@ -18,7 +18,7 @@ export function createLabelColors({ loading, display }: App) {
     const { drawColor, rawText, options } = data.tavikLabelRecipe!
     if (isSameColor(drawColor, color)) return
     const text = (data.tavikScreenSpaceLabel ?? data.tavikWorldSpaceLabel)?.text ?? rawText
-    const drawn = loading.createLabelSprite(text, color, options)
+    const drawn = opened.createLabelSprite(text, color, options)
     const former = label.material
     label.material = markOwnedMaterial(drawn.material)
     data.tavikBaseMaterial = label.material

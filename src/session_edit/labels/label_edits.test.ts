@@ -5,8 +5,8 @@ import { dot, openEditedModel, text } from '../../../tests/support/edited_model.
 function openDrawing(...labels: (Group | Sprite)[]) {
   const opened = openEditedModel(...labels)
   const { app } = opened
-  app.measure.millimetersPerModelUnit = () => 10
-  const textOf = (label: Group | Sprite) => app.loading.findAnnotationText(label)
+  app.opened.millimetersPerModelUnit = () => 10
+  const textOf = (label: Group | Sprite) => app.opened.findAnnotationText(label)
   const sizeOf = (label: Group | Sprite) => {
     const sprite = 'isSprite' in label ? label : label.children[0]!
     const { worldHeight, pixelHeight } = sprite.userData.tavikLabelRecipe.options
@@ -31,17 +31,17 @@ test('text and height of a label change together, and come back together', () =>
     4.5,
     4.5,
   ])
-  expect(app.session.loading.annotationLabelRecords).toMatchObject([{ lower: '5f-01' }])
+  expect(app.session.opened.annotationLabelRecords).toMatchObject([{ lower: '5f-01' }])
   app.edit.runHistoryStep('undo')
   expect([textOf(title), sizeOf(title), title.userData.annotation.style.textHeight]).toEqual(['4F-23', 3, 3])
 })
 
 test('the view makes room for a text that grew', () => {
   const { app } = openDrawing(text('A', 3))
-  const { logicalAnnotations } = app.session.loading
+  const { logicalAnnotations } = app.session.opened
   const { worldSpan } = logicalAnnotations[0]!
   const forgetBounds = vi.fn()
-  app.navigation.invalidateVisibleBounds = forgetBounds
+  app.display.invalidateVisibleBounds = forgetBounds
   const { id } = app.edit.listTextRecords()[0]!
   app.edit.replaceTexts([{ id, beforeText: 'A', afterText: 'GB-305' }])
   expect(logicalAnnotations[0]!.worldSpan).toBeGreaterThan(worldSpan)
@@ -68,8 +68,8 @@ test('when one label cannot be drawn, all keep their texts', () => {
   const { app, toasts, textOf } = openDrawing(...labels)
   const [first, second] = app.edit.listTextRecords()
   const log = vi.spyOn(console, 'error').mockImplementation(() => {})
-  const draw = app.loading.createLabelSprite
-  app.loading.createLabelSprite = (content, ...rest) => {
+  const draw = app.opened.createLabelSprite
+  app.opened.createLabelSprite = (content, ...rest) => {
     if (content === 'D') throw new Error('no canvas')
     return draw(content, ...rest)
   }
@@ -97,7 +97,7 @@ test('find and replace changes nothing that changed meanwhile or is locked', () 
     app.edit.replaceTexts([{ id, beforeText, afterText }]).notice
   expect(replace(a, 'old', 'C')).toContain('文字内容已经变化')
   expect(replace(a, 'A', 'C ')).toContain('不支持')
-  app.session.loading.objectLockOverrides.set(note, true)
+  app.session.opened.objectLockOverrides.set(note, true)
   expect(replace(b, 'B', 'C')).toContain('已锁定')
   expect(replace(a, 'A', 'C')).toBe('已更新 1 个文字对象，仅作用于当前查看。')
   expect([textOf(title), textOf(note)]).toEqual(['C', 'B'])
@@ -110,7 +110,7 @@ test.each([
   ['a dot', dot('12'), 2 + 2 * 24],
 ])('%s that is found is shown with what stands around it', (_, label, width) => {
   const { app } = openDrawing(label)
-  const length = app.loading.findAnnotationText(label).length
+  const length = app.opened.findAnnotationText(label).length
   app.selection.selectionBoundsWithLabels = () => new Box3(new Vector3(), new Vector3(length, 1, 0))
   const zoomToBox = vi.fn<(box: Box3) => void>()
   Object.assign(app.selection, { zoomToBox, showSelection() {} })

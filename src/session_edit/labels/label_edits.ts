@@ -18,27 +18,27 @@ export interface LabelState {
 
 /** Changes texts, sizes and colours of labels, for this session only. All labels of an edit change, or none does. */
 export function createLabelEdits(
-  { session, shell, loading, display, selection, field, edit }: App,
+  { session, shell, display, opened, selection, edit, notices }: App,
   { changeEach }: EditSteps,
 ) {
   /** Asked by every part of the page that shows texts, after each change of a selection that is mostly panels. */
   const selectedLabels = oncePerPass(
-    () => session.shell.renderPassCache,
-    () => session.selection.selectionItems,
+    () => session.opened.renderPassCache,
+    () => session.opened.selectionItems,
     (items) => labelTargetsOf(items.flatMap(({ roots }) => roots)),
   )
 
   /** The annotations among these objects whose labels can be changed, and how many are locked. */
   function labelTargetsOf(objects: readonly Object3D[]): { targets: LabelTarget[]; lockedCount: number } {
-    const owners = [...new Set(objects.filter(loading.isAnnotationObject).map(loading.annotationOwnerOf))]
-    const targets = owners.flatMap((owner) => labelTargetOf(owner, loading.objectTypeOf(owner)) ?? [])
-    const free = targets.filter(({ owner }) => !loading.isEffectivelyLocked(owner))
+    const owners = [...new Set(objects.filter(opened.isAnnotationObject).map(opened.annotationOwnerOf))]
+    const targets = owners.flatMap((owner) => labelTargetOf(owner, opened.objectTypeOf(owner)) ?? [])
+    const free = targets.filter(({ owner }) => !opened.isEffectivelyLocked(owner))
     return { targets: free, lockedCount: targets.length - free.length }
   }
 
   const stateOf = ({ owner, size, color }: LabelTarget): LabelState => ({
     owner,
-    text: loading.findAnnotationText(owner),
+    text: opened.findAnnotationText(owner),
     size,
     color,
   })
@@ -74,7 +74,7 @@ export function createLabelEdits(
   }
 
   function currentStateOf(owner: Object3D): LabelState | null {
-    const target = labelTargetOf(owner, loading.objectTypeOf(owner))
+    const target = labelTargetOf(owner, opened.objectTypeOf(owner))
     return target && stateOf(target)
   }
 
@@ -101,12 +101,12 @@ export function createLabelEdits(
     display.restoreBaseMaterials()
     const changed = rebuildLabels(to)
     if (!changed) rebuildLabels(from)
-    loading.refreshIndexedPlaces(to.map(({ owner }) => owner))
+    opened.refreshIndexedPlaces(to.map(({ owner }) => owner))
     selection.refreshSelectedNames()
-    shell.runMaterialPass()
-    shell.runAnnotationLabelPass()
+    display.runMaterialPass()
+    display.runAnnotationLabelPass()
     selection.renderSelectionDetails()
-    field.scheduleSearchIndexBuild()
+    notices.tell('componentsChanged')
     return changed
   }
 
@@ -126,7 +126,7 @@ export function createLabelEdits(
     const { options, drawColor } = data.tavikLabelRecipe!
     const screenSpace = keepsScreenSize(sprite)
     const sized = screenSpace ? { pixelHeight: size, fontHeight: size } : { worldHeight: size }
-    const drawn = loading.createLabelSprite(text, drawColorFromHex(color, drawColor), {
+    const drawn = opened.createLabelSprite(text, drawColorFromHex(color, drawColor), {
       ...options,
       ...sized,
       rawText: text,
@@ -134,13 +134,13 @@ export function createLabelEdits(
     takeLook(sprite, drawn)
     writeAnnotationText(sprite, text, screenSpace ? 1 : size / (options.worldHeight || size))
     display.refreshPlanarLabelProxy(sprite)
-    loading.reindexLabel(sprite, text)
+    opened.reindexLabel(sprite, text)
     return true
   }
 
   /** Only what the annotation itself is made of: a block around it has no text. */
   function writeAnnotationText(sprite: Sprite, text: string, growth: number) {
-    const owner = loading.annotationOwnerOf(sprite)
+    const owner = opened.annotationOwnerOf(sprite)
     for (let node: Object3D | null = sprite; node; node = node === owner ? null : node.parent) {
       const data = dataOf(node)
       data.annotationText = text
@@ -150,7 +150,7 @@ export function createLabelEdits(
 
   return {
     labelTargetsOf,
-    selectedLabels: () => shell.withPassCache(selectedLabels),
+    selectedLabels: () => opened.withPassCache(selectedLabels),
     stateOf,
     editLabels,
     changeLabels,

@@ -8,7 +8,7 @@ import { sizeText } from './text_edit_panel.ts'
 
 /** The section of the field panel that gives many texts one colour and one size. */
 export function createLabelStylePanel(
-  { ui, session, shell, measure }: App,
+  { ui, session, shell, opened }: App,
   { selectedLabels, editLabels }: LabelEdits,
 ) {
   /** The field always shows some colour: only one that was picked is meant. */
@@ -16,7 +16,7 @@ export function createLabelStylePanel(
 
   /** Several objects, or what was selected as texts or dots. */
   function batchTargets() {
-    const { selectionItems, selectionKind } = session.selection
+    const { selectionItems, selectionKind } = session.opened
     const isBatch = selectionItems.length > 1 || ['text', 'textdot'].includes(selectionKind)
     return isBatch ? selectedLabels() : { targets: [], lockedCount: 0 }
   }
@@ -39,7 +39,7 @@ export function createLabelStylePanel(
   }
 
   function showSize(targets: readonly LabelTarget[]) {
-    const millimeters = measure.millimetersPerModelUnit()
+    const millimeters = opened.millimetersPerModelUnit()
     const onScreen = targets.filter(({ screenSpace }) => screenSpace).length
     const size = commonValue(targets.map((target) => target.size))
     const field = ui.batchAnnotationSize
@@ -86,7 +86,7 @@ export function createLabelStylePanel(
       shell.showToast('请输入字号，或选择文字颜色')
       return
     }
-    const millimeters = measure.millimetersPerModelUnit()
+    const millimeters = opened.millimetersPerModelUnit()
     const sizeOf = ({ screenSpace, size }: LabelTarget) => {
       if (!typedSize || (!screenSpace && !millimeters)) return size
       return screenSpace ? Math.min(screenSizes.max, Math.max(screenSizes.min, typed)) : typed / millimeters!

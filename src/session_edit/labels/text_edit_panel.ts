@@ -6,16 +6,16 @@ import type { LabelEdits } from './label_edits.ts'
 
 /** The section of the field panel that changes text and size of the selected annotations. */
 export function createTextEditPanel(
-  { ui, session, shell, loading, measure }: App,
+  { ui, session, shell, opened }: App,
   { selectedLabels, editLabels }: LabelEdits,
 ) {
   function refreshTextEditSection() {
-    const targets = session.loading.currentModel ? selectedLabels().targets : []
+    const targets = session.opened.currentModel ? selectedLabels().targets : []
     setShown(ui.textEditSection, targets.length > 0)
     const [first] = targets
     if (!first) return
     const several = targets.length > 1
-    const text = commonValue(targets.map(({ owner }) => loading.findAnnotationText(owner)))
+    const text = commonValue(targets.map(({ owner }) => opened.findAnnotationText(owner)))
     ui.textEditTitle.textContent = several ? `批量编辑 ${targets.length} 个标注` : titleOf(first.kind)
     ui.selectedTextContent.value = text ?? ''
     ui.selectedTextContent.placeholder =
@@ -24,7 +24,7 @@ export function createTextEditPanel(
   }
 
   function showSize(targets: readonly LabelTarget[]) {
-    const millimeters = measure.millimetersPerModelUnit()
+    const millimeters = opened.millimetersPerModelUnit()
     const onScreen = targets.filter(({ screenSpace }) => screenSpace).length
     const isScreen = onScreen === targets.length
     const isMixed = onScreen > 0 && !isScreen
@@ -77,7 +77,7 @@ export function createTextEditPanel(
     const question = `将把 ${targets.length} 个选中文字统一改为“${text}”。\n\n修改只作用于当前查看与截图，不写回原始3DM。是否继续？`
     if (several && !window.confirm(question)) return
 
-    const newSize = typedSize ? size / (isScreen ? 1 : measure.millimetersPerModelUnit()!) : null
+    const newSize = typedSize ? size / (isScreen ? 1 : opened.millimetersPerModelUnit()!) : null
     const change = editLabels(`修改标注（${targets.length} 项）`, targets, (state) => ({
       ...state,
       text,

@@ -1,6 +1,6 @@
 import { type Object3D, Vector3 } from 'three'
 import { dataOf } from '../../base/model/object_data.ts'
-import type { SelectionItem } from '../../selection/records.ts'
+import type { SelectionItem } from '../../shell/records.ts'
 import type { App } from '../app.ts'
 import { findLabelSprite } from '../core/label_target.ts'
 import type { LabelEdits } from './label_edits.ts'
@@ -43,31 +43,31 @@ const refused = (notice: string): TextHostAnswer => ({ ok: false, notice })
  * replacement itself.
  */
 export function createTextReplaceHost(
-  { session, loading, selection }: App,
+  { session, opened, selection, navigation }: App,
   { labelTargetsOf, stateOf, changeLabels }: LabelEdits,
 ) {
   /** By their ids. */
   function textOwners(): Map<string, Object3D> {
-    const owners = session.loading.logicalAnnotations.map(({ root }) => loading.annotationOwnerOf(root))
+    const owners = session.opened.logicalAnnotations.map(({ root }) => opened.annotationOwnerOf(root))
     const isText = (owner: Object3D) =>
-      textKinds[loading.objectTypeOf(owner)] !== undefined &&
+      textKinds[opened.objectTypeOf(owner)] !== undefined &&
       selection.isAttachedToModel(owner) &&
-      loading.findAnnotationText(owner) !== ''
+      opened.findAnnotationText(owner) !== ''
     return new Map(owners.filter(isText).map((owner) => [owner.uuid, owner]))
   }
 
   function recordOf(owner: Object3D): TextRecord {
-    const locked = loading.isEffectivelyLocked(owner)
+    const locked = opened.isEffectivelyLocked(owner)
     const sprite = findLabelSprite(owner)
     return {
       id: owner.uuid,
-      text: loading.findAnnotationText(owner),
-      kind: textKinds[loading.objectTypeOf(owner)]!,
+      text: opened.findAnnotationText(owner),
+      kind: textKinds[opened.objectTypeOf(owner)]!,
       editable: !locked && sprite !== null,
       locked,
       // A text that is only too small to be read from here is not hidden.
       hidden: dataOf(sprite ?? owner).tavikBaseVisible === false,
-      layerName: loading.objectLayerPath(owner),
+      layerName: opened.objectLayerPath(owner),
     }
   }
 
@@ -86,8 +86,8 @@ export function createTextReplaceHost(
     const around = kind === 'textdot' ? dotsAround : lettersAround / text.length
     selection.zoomToBox(box.clone().expandByScalar(around * Math.max(x, y, z)))
     if (!hidden && !locked) return { ok: true, notice: `已定位：${text}` }
-    selection.pointOut(box)
-    if (hidden) return refused(`${loading.whyHidden(loading.collectDrawableObjects(owner))}。`)
+    navigation.pointOut(box)
+    if (hidden) return refused(`${opened.whyHidden(opened.collectDrawableObjects(owner))}。`)
     const name = kind === 'textdot' ? '注解点' : '文字'
     return { ok: true, notice: `已定位锁定的${name}，没有改变选择。` }
   }
@@ -127,7 +127,7 @@ export function createTextReplaceHost(
     if (changes.length === 0) return refused('没有需要应用的文字修改。')
     const owners = textOwners()
     const isCurrent = ({ id, beforeText }: TextChange) =>
-      owners.has(id) && loading.findAnnotationText(owners.get(id)!) === beforeText
+      owners.has(id) && opened.findAnnotationText(owners.get(id)!) === beforeText
     if (!changes.every(isCurrent)) return refused('文字内容已经变化，为避免误改，本次没有应用任何替换。')
     if (changes.some(({ afterText }) => !afterText || afterText.trim() !== afterText))
       return refused('当前版本不支持替换为空文字或保留首尾空格。')

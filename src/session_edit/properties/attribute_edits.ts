@@ -1,5 +1,5 @@
 import type { Object3D } from 'three'
-import type { SelectionItem } from '../../selection/records.ts'
+import type { SelectionItem } from '../../shell/records.ts'
 import type { App } from '../app.ts'
 import { type AttributeChange, putAttributes } from '../core/attribute_records.ts'
 import type { LabelColors } from '../labels/label_colors.ts'
@@ -9,7 +9,7 @@ import type { StructureRefresh } from '../structure/structure_refresh.ts'
 
 /** What edits of names, layers and colours share: writing the records, and showing what came of it. */
 export function createAttributeEdits(
-  { shell, loading, edit }: App,
+  { display, opened, edit }: App,
   { partsOf, withParts, shownInsteadOf }: SelectionQueries,
   structure: StructureRefresh,
   { followColor }: LabelColors,
@@ -42,13 +42,13 @@ export function createAttributeEdits(
     } catch (error) {
       takeBack()
       structure.registerStructureEdit(changed())
-      shell.runMaterialPass()
+      display.runMaterialPass()
       throw error
     }
   }
 
   function selectUnlocked(roots: readonly Object3D[], selectionItems: readonly SelectionItem[]) {
-    const unlocked = shownInsteadOf(roots).filter((root) => !loading.isEffectivelyLocked(root))
+    const unlocked = shownInsteadOf(roots).filter((root) => !opened.isEffectivelyLocked(root))
     edit.reselectObjects(unlocked, 'mixed', { preserveView: true, selectionItems })
   }
 

@@ -8,7 +8,7 @@ type Opened = ReturnType<typeof openEditedModel>
 function assign({ app, select, toasts }: Opened, object: Object3D, layer: number, copy = false): string {
   select(object)
   toasts()
-  app.session.loading.layerActionSheetIndex = layer
+  app.session.opened.layerActionSheetIndex = layer
   app.edit.assignSelectionToLayer(copy)
   return toasts().at(-1)!
 }
@@ -20,7 +20,7 @@ test('a moved object takes the layer and its colour, and gets its own record bac
   const record = surface.userData.attributes
   const opened = openEditedModel(surface)
   const { app, selectedRoots } = opened
-  app.session.loading.layerSessionColors.set(2, '#102030')
+  app.session.opened.layerSessionColors.set(2, '#102030')
   expect(assign(opened, surface, 2)).toBe('已移动 1 个物件至图层“site”，位置不变。可撤销，仅本次查看')
   expect(surface.userData.attributes).toEqual({
     ...record,
@@ -71,9 +71,9 @@ test('the copy of a group is a group', () => {
   select(panel, joint)
   app.edit.groupSelectionTemporarily()
   select(panel, other)
-  app.session.loading.layerActionSheetIndex = 1
+  app.session.opened.layerActionSheetIndex = 1
   app.edit.assignSelectionToLayer(true)
-  const copies = app.session.selection.selectionItems.map(({ roots }) => roots.length)
+  const copies = app.session.opened.selectionItems.map(({ roots }) => roots.length)
   expect(copies).toEqual([2, 1])
   select(selectedRoots()[0]!)
   expect(app.edit.isGroupSelection()).toBe(true)
@@ -108,15 +108,15 @@ test('an edit that cannot be shown is taken back and not recorded', () => {
   vi.spyOn(console, 'error').mockImplementation(() => {})
   for (const copy of [false, true]) {
     let calls = 0
-    const { reindexObjects } = app.loading
-    app.loading.reindexObjects = (objects) => {
+    const { reindexObjects } = app.opened
+    app.opened.reindexObjects = (objects) => {
       if (calls++ === 0) throw new Error('broken')
       return reindexObjects(objects)
     }
     expect(assign(opened, surface, 1, copy)).toBe('当前层级或属性已变化，操作未执行，请重新选择')
     expect(surface.userData.attributes).toBe(record)
     expect(shown()).toEqual([surface])
-    app.loading.reindexObjects = reindexObjects
+    app.opened.reindexObjects = reindexObjects
   }
   expect(app.session.edit.sessionHistory.snapshot().canUndo).toBe(false)
 })
@@ -148,10 +148,10 @@ test('what is locked while the sheet of the layer is open stays where it is', ()
   const surface = polysurface(1)
   const { app, select, toasts } = openEditedModel(surface)
   select(surface)
-  app.session.loading.layerActionSheetIndex = 2
+  app.session.opened.layerActionSheetIndex = 2
   app.edit.refreshLayerAssignmentActions()
-  app.session.loading.layerLockOverrides.set(0, true)
-  app.shell.runMaterialPass()
+  app.session.opened.layerLockOverrides.set(0, true)
+  app.display.runMaterialPass()
   app.edit.assignSelectionToLayer(false)
   expect(toasts().at(-1)).toBe('所选内容含锁定或已删除物件，请先检查选择')
   expect(layerOf(surface)).toBe(0)

@@ -24,7 +24,7 @@ type GoodPlan = Extract<LayerPlan, { ok: true }>
 
 /** Puts the selection on another layer, or copies of it. Nothing changes its place. */
 export function createLayerAssignment(
-  { ui, session, shell, loading, selection, edit }: App,
+  { ui, session, shell, opened, selection, edit, notices }: App,
   queries: SelectionQueries,
   { copySteps }: SessionCopies,
   { writeAttributes, changeAndRefresh, selectUnlocked }: AttributeEdits,
@@ -32,18 +32,18 @@ export function createLayerAssignment(
 ) {
   /** To the layer of the action sheet unless another one is named. */
   function planFor(
-    layerIndex = session.loading.layerActionSheetIndex,
+    layerIndex = session.opened.layerActionSheetIndex,
     roots: readonly Object3D[] = selectedRoots(),
   ): LayerPlan {
-    const node = session.edit.deletedLayerIndices.has(layerIndex) ? null : loading.layerNodeAt(layerIndex)
-    const chosenColor = session.loading.layerSessionColors.get(layerIndex)
+    const node = session.opened.deletedLayerIndices.has(layerIndex) ? null : opened.layerNodeAt(layerIndex)
+    const chosenColor = session.opened.layerSessionColors.get(layerIndex)
     const color = chosenColor ? drawColorFromHex(chosenColor) : node?.layer.color
-    return shell.withPassCache(() =>
+    return opened.withPassCache(() =>
       planLayerAssignment(roots, {
-        model: session.loading.currentModel,
+        model: session.opened.currentModel,
         target: node && { index: layerIndex, color },
         isAttached: selection.isAttachedToModel,
-        isLocked: loading.isEffectivelyLocked,
+        isLocked: opened.isEffectivelyLocked,
         isOnItsOwn: queries.isOnItsOwn,
       }),
     )
@@ -53,9 +53,9 @@ export function createLayerAssignment(
   const plansOfSheet = new WeakMap<object, { layerIndex: number; revision: number; plan: LayerPlan }>()
 
   function planOfSheet(): LayerPlan {
-    const { selectionItems } = session.selection
+    const { selectionItems } = session.opened
     const { renderRevision: revision } = session.display
-    const { layerActionSheetIndex: layerIndex } = session.loading
+    const { layerActionSheetIndex: layerIndex } = session.opened
     const known = plansOfSheet.get(selectionItems)
     if (known?.revision === revision && known.layerIndex === layerIndex) return known.plan
     const plan = planFor()
@@ -75,8 +75,8 @@ export function createLayerAssignment(
       shell.showToast(layerRefusals[plan.ok ? 'same-layer' : plan.reason])
       return
     }
-    const layerIndex = session.loading.layerActionSheetIndex
-    const layerName = loading.layerDisplayName(layerIndex)
+    const layerIndex = session.opened.layerActionSheetIndex
+    const layerName = opened.layerDisplayName(layerIndex)
     const label = `${copy ? '复制' : '移动'} ${plan.roots.length} 个物件至图层“${layerName}”`
     const refusal = performEdit(
       { label, ...(copy ? copyStepsOf(plan) : moveSteps(plan)) },
@@ -90,8 +90,8 @@ export function createLayerAssignment(
       )
       return
     }
-    loading.closeLayerActionSheet()
-    const { visible, locked } = loading.requestLayer(layerIndex)
+    notices.tell('layerAssigned')
+    const { visible, locked } = opened.requestLayer(layerIndex)
     const notes = [!visible && '；目标层当前隐藏，物件仍保留', locked && '；目标层已锁定，请解锁后编辑']
     shell.vibrate(22)
     shell.showToast(`已${label}，位置不变${notes.filter(Boolean).join('')}。可撤销，仅本次查看`, 6500)
@@ -126,7 +126,7 @@ export function createLayerAssignment(
     }
     move.title = plan.changesLayer ? '原位置改变图层，可撤销' : layerRefusals['same-layer']
     copy.title = '原位置建立独立副本，保留原件，可撤销'
-    const { visible, locked } = loading.requestLayer(session.loading.layerActionSheetIndex)
+    const { visible, locked } = opened.requestLayer(session.opened.layerActionSheetIndex)
     const warnings = [!visible && '目标当前隐藏，归层后可能不可见', locked && '目标已锁定，归层后不可编辑']
     return `已选 ${plan.roots.length} 个物件；原位移动/复制可撤销。${warnings.filter(Boolean).join('；')}`
   }

@@ -52,7 +52,7 @@ test('everything changes as one edit, is found by search, and comes back as it w
     attributes: { name: 'GB-7' },
   })
   expect(layerOf(surface)).toBe(2)
-  expect(app.loading.objectRecordOf(surface)?.corpus).toContain('板号 gb-7')
+  expect(app.opened.objectRecordOf(surface)?.corpus).toContain('板号 gb-7')
 
   submit(opened, { visible: false })
   expect([shown(), selectedRoots()]).toEqual([[], []])
@@ -62,7 +62,7 @@ test('everything changes as one edit, is found by search, and comes back as it w
   expect(surface.userData.attributes).toBe(data.attributes)
   expect(surface.userData).toMatchObject(data)
   expect(surface.userData.tavikObjectColorOverride).toBeUndefined()
-  expect(app.session.loading.objectLockOverrides.size).toBe(0)
+  expect(app.session.opened.objectLockOverrides.size).toBe(0)
 })
 
 /** Opens the dialog, and answers what it says of the colour and of what is shown. */
@@ -96,7 +96,7 @@ test('several objects keep their own colours, and stay hidden, when only their n
   select(red)
   submit(opened, { colorSource: 'object', color: '#ff0000' })
   select(red, plain, hidden)
-  app.loading.setHidden(hidden, true)
+  app.opened.setHidden(hidden, true)
   submit(opened, { ...openDialog(app), layerIndex: '2' })
   const objects = [red, plain, hidden]
   expect(objects.map(layerOf)).toEqual([2, 2, 2])
@@ -105,7 +105,7 @@ test('several objects keep their own colours, and stay hidden, when only their n
     undefined,
     undefined,
   ])
-  expect(objects.map((object) => app.session.loading.hiddenObjects.has(object))).toEqual([false, false, true])
+  expect(objects.map((object) => app.session.opened.hiddenObjects.has(object))).toEqual([false, false, true])
 })
 
 test('in a rendered view the new colour of an object is told where to be seen', () => {
@@ -136,7 +136,7 @@ test('an older move to a layer can still be undone after the properties were', (
   const opened = openEditedModel(surface)
   const { app, select } = opened
   select(surface)
-  app.session.loading.layerActionSheetIndex = 2
+  app.session.opened.layerActionSheetIndex = 2
   app.edit.assignSelectionToLayer(false)
   submit(opened, { name: 'new', layerIndex: '1' })
   expect([app.edit.runHistoryStep('undo'), layerOf(surface)]).toEqual([true, 2])
@@ -147,18 +147,18 @@ test('undoing a new name leaves alone what was locked and hidden since', () => {
   const surface = polysurface(1)
   const opened = openEditedModel(surface)
   const { app, select } = opened
-  const { hiddenObjects, objectLockOverrides } = app.session.loading
+  const { hiddenObjects, objectLockOverrides } = app.session.opened
   select(surface)
   submit(opened, { name: 'new' })
   expect(objectLockOverrides.size).toBe(0)
-  app.loading.toggleSelectionLock()
-  app.loading.hideCurrentComponent()
+  app.layerTools.toggleSelectionLock()
+  app.layerTools.hideCurrentComponent()
   app.edit.runHistoryStep('undo')
   expect(surface.userData.attributes.name).toBeUndefined()
   expect([hiddenObjects.has(surface), objectLockOverrides.get(surface)]).toEqual([true, true])
 
-  app.loading.restoreAllObjects()
-  app.loading.clearManualLocks()
+  app.layerTools.restoreAllObjects()
+  app.layerTools.clearManualLocks()
   select(surface)
   expect(submit(opened, {})).toEqual(['', '物件属性没有改动'])
 })
@@ -171,7 +171,7 @@ test('a block is renamed and moved without the layers inside it', () => {
   submit(opened, { name: 'frame', layerIndex: '2', locked: true })
   expect([block, member].map(layerOf)).toEqual([2, 1])
   expect(block.userData.attributes.name).toBe('frame')
-  expect(opened.app.loading.isEffectivelyLocked(member)).toBe(true)
+  expect(opened.app.opened.isEffectivelyLocked(member)).toBe(true)
 })
 
 test('a form that cannot be applied changes nothing and says why', () => {
@@ -180,7 +180,7 @@ test('a form that cannot be applied changes nothing and says why', () => {
   const opened = openEditedModel(surface)
   opened.select(surface)
   expect(submit(opened, { userStrings: 'a=1\nA=2' })).toEqual(['自定义属性名称不能重复。'])
-  opened.app.edit.markSessionRemoved([], [2])
+  opened.app.opened.markSessionRemoved([], [2])
   expect(submit(opened, { layerIndex: '2' })).toEqual(['所选目标图层已不可用，请重新选择。'])
   expect(surface.userData.attributes).toBe(record)
 })

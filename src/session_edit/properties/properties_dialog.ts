@@ -10,7 +10,6 @@ import {
   readPropertiesForm,
   type UserStringProblem,
 } from '../core/properties_form.ts'
-import type { SelectionQueries } from '../selection_queries.ts'
 import type { SessionEditServices } from '../services.ts'
 import type { PropertiesEdit } from './properties_edit.ts'
 
@@ -22,8 +21,7 @@ const problems: Readonly<Record<UserStringProblem, string>> = {
 
 /** The dialog for the properties of the selection. */
 export function createPropertiesDialog(
-  { ui, session, shell, loading, selection }: App,
-  { transformableRoots }: SelectionQueries,
+  { ui, session, shell, opened, selection }: App,
   { targetsOf, applyProperties }: PropertiesEdit,
 ) {
   /** As the dialog opened. */
@@ -32,7 +30,7 @@ export function createPropertiesDialog(
   let shownOwnColor = ''
 
   function openObjectPropertiesDialog() {
-    const roots = transformableRoots()
+    const roots = selection.transformableRoots()
     const [root] = roots
     if (!root) {
       shell.showToast('请先选择物件')
@@ -42,7 +40,7 @@ export function createPropertiesDialog(
     const several = roots.length > 1
     ui.objectPropertiesTitle.textContent = several
       ? `${roots.length} 个物件的属性`
-      : loading.objectDisplayName(root)
+      : opened.objectDisplayName(root)
     ui.objectPropertiesReadout.textContent = (several ? severalLines(roots) : singleLines(root)).join('\n')
     fillNameAndTexts(root, several)
     fillLayers(roots)
@@ -57,13 +55,13 @@ export function createPropertiesDialog(
   const severalLines = (roots: readonly Object3D[]) => [
     `选择：${roots.length} 个物件`,
     `类型：${selection.selectedKinds() || '混合或组合选择'}`,
-    `当前图层：${[...new Set(roots.map(loading.objectLayerPath))].join('、')}`,
+    `当前图层：${[...new Set(roots.map(opened.objectLayerPath))].join('、')}`,
   ]
 
   const singleLines = (root: Object3D) => [
-    `类型：${loading.objectTypeLabel(root)}`,
-    `显示几何：${loading.describeRenderKind(root)}`,
-    `图层：${loading.objectLayerPath(root)}`,
+    `类型：${opened.objectTypeLabel(root)}`,
+    `显示几何：${opened.describeRenderKind(root)}`,
+    `图层：${opened.objectLayerPath(root)}`,
   ]
 
   function fillNameAndTexts(root: Object3D, several: boolean) {
@@ -78,12 +76,12 @@ export function createPropertiesDialog(
   }
 
   function fillLayers(roots: readonly Object3D[]) {
-    const options = loading.modelLayers().map((_, index) => {
-      const option = new Option(loading.layerDisplayName(index), String(index))
-      option.disabled = session.edit.deletedLayerIndices.has(index)
+    const options = opened.modelLayers().map((_, index) => {
+      const option = new Option(opened.layerDisplayName(index), String(index))
+      option.disabled = session.opened.deletedLayerIndices.has(index)
       return option
     })
-    offer(ui.objectPropertiesLayer, options, roots.map(loading.layerIndexOf).map(String))
+    offer(ui.objectPropertiesLayer, options, roots.map(opened.layerIndexOf).map(String))
   }
 
   function fillColor(root: Object3D, targets: readonly Object3D[]) {
@@ -92,7 +90,7 @@ export function createPropertiesDialog(
     const isOneColor = new Set(own).size === 1
     const sources = isOneColor ? [own[0] ? 'object' : 'layer'] : ['layer', 'object']
     offer(ui.objectPropertiesColorSource, options, sources)
-    const layerColor = loading.modelLayers()[loading.layerIndexOf(root)]?.color
+    const layerColor = opened.modelLayers()[opened.layerIndexOf(root)]?.color
     const fileColor = dataOf(root).attributes?.drawColor ?? layerColor
     ui.objectPropertiesColor.value = own.find(isSixDigitColor) ?? colorRecordToHex(fileColor, '#ffffff')!
   }
@@ -113,9 +111,9 @@ export function createPropertiesDialog(
   }
 
   function fillSwitches(targets: readonly Object3D[]) {
-    shownVisible = !targets.some((target) => session.loading.hiddenObjects.has(target))
+    shownVisible = !targets.some((target) => session.opened.hiddenObjects.has(target))
     ui.objectPropertiesVisible.checked = shownVisible
-    ui.objectPropertiesLocked.checked = targets.every(loading.isEffectivelyLocked)
+    ui.objectPropertiesLocked.checked = targets.every(opened.isEffectivelyLocked)
   }
 
   const closeObjectPropertiesDialog: SessionEditServices['closeObjectPropertiesDialog'] = ({
@@ -126,7 +124,7 @@ export function createPropertiesDialog(
 
   function submitObjectProperties(event: Event) {
     event.preventDefault()
-    const roots = transformableRoots()
+    const roots = selection.transformableRoots()
     if (roots.length === 0) {
       closeObjectPropertiesDialog()
       shell.showToast('选择已变化，请重新选择物件')

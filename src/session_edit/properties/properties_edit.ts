@@ -2,7 +2,7 @@ import type { Object3D, Sprite } from 'three'
 import type { ColorRecord } from '../../base/model/decoded_objects.ts'
 import { dataOf } from '../../base/model/object_data.ts'
 import { drawColorFromHex } from '../../base/view/colors.ts'
-import type { SelectionItem } from '../../selection/records.ts'
+import type { SelectionItem } from '../../shell/records.ts'
 import type { App } from '../app.ts'
 import type { AttributeRecord } from '../core/attribute_records.ts'
 import { performEdit } from '../core/edit_history.ts'
@@ -42,7 +42,7 @@ const reversed = ({ object, before, after }: StateChange): StateChange => ({
 
 /** Changes name, layer, colour, visibility, lock and custom attributes as one edit. */
 export function createPropertiesEdit(
-  { session, loading, selection, edit }: App,
+  { session, opened, selection, edit }: App,
   queries: SelectionQueries,
   { writeAttributes, changeAndRefresh }: AttributeEdits,
   { planFor }: ReturnType<typeof createLayerAssignment>,
@@ -54,7 +54,7 @@ export function createPropertiesEdit(
     const targets = new Set<Object3D>()
     for (const root of roots) {
       targets.add(root)
-      for (const drawn of loading.collectDrawableObjects(root)) targets.add(drawn)
+      for (const drawn of opened.collectDrawableObjects(root)) targets.add(drawn)
     }
     return [...targets]
   }
@@ -125,7 +125,7 @@ export function createPropertiesEdit(
 
   function readState(object: Object3D): ObjectState {
     const { attributes, userStrings, tavikObjectColorOverride: color, tavikLabelRecipe } = dataOf(object)
-    const { hiddenObjects, objectLockOverrides } = session.loading
+    const { hiddenObjects, objectLockOverrides } = session.opened
     const hidden = hiddenObjects.has(object)
     return {
       name: object.name,
@@ -157,7 +157,7 @@ export function createPropertiesEdit(
    * The parts of an object that came apart since follow it.
    */
   function writeState({ object, before, after }: StateChange): boolean {
-    const { hiddenObjects, objectLockOverrides: locks } = session.loading
+    const { hiddenObjects, objectLockOverrides: locks } = session.opened
     const data = dataOf(object)
     const shown = [object, ...queries.partsOf(object)]
     let isChanged = false
@@ -175,11 +175,11 @@ export function createPropertiesEdit(
     }
     for (const part of shown) {
       if (after.hidden !== before.hidden && hiddenObjects.has(part) === before.hidden) {
-        loading.setHidden(part, after.hidden)
+        opened.setHidden(part, after.hidden)
         isChanged = true
       }
       if (after.lock !== before.lock && locks.get(part) === before.lock) {
-        loading.setLockOverride(part, after.lock)
+        opened.setLockOverride(part, after.lock)
         isChanged = true
       }
     }

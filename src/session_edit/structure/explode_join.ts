@@ -1,9 +1,10 @@
 import type { Object3D } from 'three'
-import type { SelectionItem } from '../../selection/records.ts'
+import type { GroupFailure } from '../../open_model/core/group_registry.ts'
+import { joinFamilyWord } from '../../selection/core/join_words.ts'
+import type { SelectionItem } from '../../shell/records.ts'
 import type { App } from '../app.ts'
 import type { Explosion, Explosions } from '../core/explosion_manager.ts'
-import type { GroupFailure } from '../core/group_registry.ts'
-import { type JoinFamily, type JoinPlan, joinFamilyWord, planJoin } from '../core/join_plan.ts'
+import { type JoinFamily, type JoinPlan, planJoin } from '../core/join_plan.ts'
 import type { SelectionQueries } from '../selection_queries.ts'
 import type { GroupCommands } from './group_commands.ts'
 import type { SessionStructure } from './session_structure.ts'
@@ -45,7 +46,7 @@ interface Whole {
  * back whole when its parts are joined, everything else is only selected and moved as one.
  */
 export function createExplodeJoin(
-  { session, shell, loading, selection, edit }: App,
+  { session, shell, opened, selection, edit }: App,
   { groups, surfaceGroups, faceExplosions, curveExplosions }: SessionStructure,
   queries: SelectionQueries,
   groupCommands: GroupCommands,
@@ -56,7 +57,7 @@ export function createExplodeJoin(
     shell.closeFloatingMenus()
     if (items.length === 0) {
       shell.showToast('请先选择需要炸开的多段曲线、多重曲面、组合、群组或图块')
-    } else if (queries.selectionHasLocked(items)) {
+    } else if (selection.selectionHasLocked(items)) {
       shell.showToast(lockedSelection)
     } else if (items.length === 1 && groupCommands.isGroup(items[0]!)) {
       groupCommands.dissolveGroup(items[0]!, '炸开')
@@ -70,7 +71,7 @@ export function createExplodeJoin(
   /** A part of a block that was selected by itself stands for its block: that is what comes apart first. */
   function explodableItems(): SelectionItem[] {
     const items = selection.currentSelectionItems().map((item) => {
-      const insideBlock = !item.importedOwner && loading.instanceRootOf(item.root) !== null
+      const insideBlock = !item.importedOwner && opened.instanceRootOf(item.root) !== null
       return (insideBlock && selection.resolveSelectionItem(item.root)) || item
     })
     return [...new Map(items.map((item) => [item.key, item])).values()]
@@ -88,7 +89,7 @@ export function createExplodeJoin(
 
   function explodeGeometry(items: readonly SelectionItem[]) {
     const roots = items.flatMap((item) => item.roots)
-    const objects = [...new Set(roots.flatMap(loading.collectDrawableObjects))]
+    const objects = [...new Set(roots.flatMap(opened.collectDrawableObjects))]
     const surfaces = objects.filter(faceExplosions.canExplode)
     const curves = objects.filter(curveExplosions.canExplode)
     if (surfaces.length + curves.length === 0) {
@@ -106,7 +107,7 @@ export function createExplodeJoin(
     dissolveGroupsOf(sources)
     const takeApart = (explosions: Explosions) => (source: Object3D) => {
       const parts = explosions.explode(source)
-      for (const part of parts) loading.passOnObjectFlags(source, part)
+      for (const part of parts) opened.passOnObjectFlags(source, part)
       return parts
     }
     const parts = [
@@ -128,12 +129,13 @@ export function createExplodeJoin(
 
   /** A group would move what is hidden or gone, and not what stands in its place. */
   function dissolveGroupsOf(objects: readonly Object3D[]) {
-    for (const id of groups.removeTemporaryGroupsContaining(objects)) session.edit.sessionJoinKinds.delete(id)
+    for (const id of groups.removeTemporaryGroupsContaining(objects))
+      session.opened.sessionJoinKinds.delete(id)
     surfaceGroups.dissolveLogicalGroupsOf(objects)
   }
 
   function nothingToExplode(roots: readonly Object3D[]): string {
-    const types = roots.map(loading.objectTypeOf)
+    const types = roots.map(opened.objectTypeOf)
     if (types.includes('Curve')) {
       return '所选曲线不是源文件中的多段曲线，或缺少可靠分段信息；为避免伪造分段，本次未执行'
     }
@@ -145,13 +147,13 @@ export function createExplodeJoin(
 
   function joinSelection() {
     shell.closeFloatingMenus()
-    if (queries.selectionHasLocked()) {
+    if (selection.selectionHasLocked()) {
       shell.showToast(lockedSelection)
       return
     }
     const roots = rootsToJoin()
     const wholes = wholesOf(roots)
-    const plan = planJoin(roots, loading.objectTypeOf)
+    const plan = planJoin(roots, opened.objectTypeOf)
     if (wholes.length > 0) {
       putBackTogether(wholes)
     } else if (!plan.ok) {
@@ -165,9 +167,9 @@ export function createExplodeJoin(
 
   /** A single part stands for all that its object came apart into: nobody would find dozens of them again. */
   function rootsToJoin(): readonly Object3D[] {
-    const roots = queries.transformableRoots()
+    const roots = selection.transformableRoots()
     const parts = roots.length === 1 ? queries.partsOf(roots[0]!.parent!) : []
-    const isOutOfReach = (part: Object3D) => loading.isEffectivelyLocked(part) || edit.isSessionRemoved(part)
+    const isOutOfReach = (part: Object3D) => opened.isEffectivelyLocked(part) || opened.isSessionRemoved(part)
     const areFree = parts.length > 0 && !parts.some(isOutOfReach)
     return areFree && wholesOf(parts).length > 0 ? parts : roots
   }
@@ -201,12 +203,12 @@ export function createExplodeJoin(
     const sources = wholes.map(({ explosion }) => explosion.source)
     const parts = wholes.flatMap(({ explosion }) => explosion.parts)
     // Others may be hidden: the whole is as the part that the user sees.
-    const models = wholes.map(({ explosion }) => explosion.parts.find(loading.isVisibleInModel))
+    const models = wholes.map(({ explosion }) => explosion.parts.find(opened.isVisibleInModel))
     selection.clearSelection()
     refresh.beginStructureEdit([...sources, ...parts])
     dissolveGroupsOf(parts)
     wholes.forEach(({ explosion, explosions }, index) => {
-      loading.passOnObjectFlags(models[index] ?? explosion.parts[0]!, explosion.source)
+      opened.passOnObjectFlags(models[index] ?? explosion.parts[0]!, explosion.source)
       explosions.restore(explosion)
     })
     refresh.registerStructureEdit([...sources, ...parts])
@@ -228,15 +230,15 @@ export function createExplodeJoin(
 
   function joinAsGroup(roots: readonly Object3D[], family: keyof typeof joinNotes) {
     const result = groups.createTemporaryGroup(
-      roots.map((root) => ({ roots: [root], members: loading.collectDrawableObjects(root) })),
-      { canGroup: queries.canGroup, stopAt: session.loading.currentModel },
+      roots.map((root) => ({ roots: [root], members: opened.collectDrawableObjects(root) })),
+      { canGroup: queries.canGroup, stopAt: session.opened.currentModel },
     )
     if (!result.ok) {
       shell.showToast(joinGroupRefusals[result.reason] ?? '当前选择暂时不能组合')
       return
     }
     const { id, itemCount } = result.group
-    session.edit.sessionJoinKinds.set(id, family)
+    session.opened.sessionJoinKinds.set(id, family)
     edit.reselectObjects(roots, 'session-join')
     shell.vibrate(24)
     shell.showToast(

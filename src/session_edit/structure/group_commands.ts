@@ -1,7 +1,7 @@
-import type { SelectionItem } from '../../selection/records.ts'
+import type { GroupFailure } from '../../open_model/core/group_registry.ts'
+import { joinFamilyWord } from '../../selection/core/join_words.ts'
+import type { SelectionItem } from '../../shell/records.ts'
 import type { App } from '../app.ts'
-import type { GroupFailure } from '../core/group_registry.ts'
-import { joinFamilyWord } from '../core/join_plan.ts'
 import type { SelectionQueries } from '../selection_queries.ts'
 import type { SessionStructure } from './session_structure.ts'
 
@@ -25,16 +25,16 @@ const fileStaysAsItIs = '原3DM文件不变'
  * taken back by the other.
  */
 export function createGroupCommands(
-  { session, shell, loading, selection, field, edit }: App,
+  { session, shell, opened, selection, edit, notices }: App,
   { groups, surfaceGroups }: SessionStructure,
   { canGroup }: SelectionQueries,
 ) {
-  const { sessionJoinKinds } = session.edit
+  const { sessionJoinKinds } = session.opened
 
   function groupSelectionTemporarily() {
     const result = groups.createTemporaryGroup(selection.currentSelectionItems(), {
       canGroup,
-      stopAt: session.loading.currentModel,
+      stopAt: session.opened.currentModel,
     })
     shell.closeFloatingMenus()
     if (!result.ok) {
@@ -89,7 +89,7 @@ export function createGroupCommands(
     shell.vibrate(22)
   }
 
-  const seenIn = ({ members }: Pick<SelectionItem, 'members'>) => members.filter(loading.isVisibleInModel)
+  const seenIn = ({ members }: Pick<SelectionItem, 'members'>) => members.filter(opened.isVisibleInModel)
 
   /**
    * Blocks and groups of the file. What is in them counts by itself from now on, also in the search. Of a single one the part that
@@ -98,7 +98,7 @@ export function createGroupCommands(
   function takeApart(items: readonly SelectedGrouping[]) {
     for (const { importedOwner, groupingKind: kind, key } of items)
       groups.ignoreImportedGrouping({ owner: importedOwner!, kind, key })
-    field.scheduleSearchIndexBuild()
+    notices.tell('componentsChanged')
     const [{ hitObject, importedOwner }] = items as [SelectedGrouping]
     const isTapped = items.length === 1 && hitObject !== importedOwner
     edit.reselectObjects(isTapped ? [hitObject] : items.flatMap(seenIn))

@@ -6,17 +6,17 @@ import { createExplosions } from '../core/explosion_manager.ts'
 import { createSurfaceGroups } from '../core/surface_groups.ts'
 
 /** What the user grouped, joined and took apart in the open model. The session state shows the neighbours their side of it. */
-export function createSessionStructure({ session, loading, display }: App) {
+export function createSessionStructure({ session, opened, display }: App) {
   const releasePart = (part: Object3D) => {
     display.disposeSessionObjectMaterials(part)
-    loading.dropObjectFlags(part)
+    opened.dropObjectFlags(part)
   }
   const surfaceGroups = createSurfaceGroups()
   const faceExplosions = createExplosions(brepFaces, releasePart)
   const curveExplosions = createExplosions(curveSides, releasePart)
 
-  session.edit.curveExplosions = curveExplosions
-  session.edit.surfaceExplosions = {
+  session.opened.curveExplosions = curveExplosions
+  session.opened.surfaceExplosions = {
     logicalGroupFrom: surfaceGroups.logicalGroupFrom,
     wholeOf: faceExplosions.wholeOf,
     restoreAll() {
@@ -24,7 +24,7 @@ export function createSessionStructure({ session, loading, display }: App) {
       faceExplosions.restoreAll()
     },
   }
-  return { groups: session.edit.sessionGroupRegistry, surfaceGroups, faceExplosions, curveExplosions }
+  return { groups: session.opened.sessionGroupRegistry, surfaceGroups, faceExplosions, curveExplosions }
 }
 
 export type SessionStructure = ReturnType<typeof createSessionStructure>

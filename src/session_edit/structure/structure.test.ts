@@ -41,7 +41,7 @@ test('a part that is seen brings the whole back, also when others are hidden, bu
   app.edit.explodeSelection()
   const [first, , last] = selectedRoots()
   select(first!)
-  app.loading.hideCurrentComponent()
+  app.layerTools.hideCurrentComponent()
   select(last!)
   app.edit.joinSelection()
   expect([shown(), selectedRoots()]).toEqual([[surface], [surface]])
@@ -60,7 +60,7 @@ test.each([
   [
     'put on another layer',
     (_: Object3D, { session, edit }: App) => {
-      session.loading.layerActionSheetIndex = 1
+      session.opened.layerActionSheetIndex = 1
       edit.assignSelectionToLayer(false)
     },
   ],
@@ -68,7 +68,7 @@ test.each([
   'a face that was %s is only selected as one with the others, until they are exploded again',
   (_, change) => {
     const { app, select, selectedRoots, toasts } = openEditedModel(polysurface(2))
-    select(...app.session.loading.renderableObjects)
+    select(...app.session.opened.renderableObjects)
     app.edit.explodeSelection()
     const faces = selectedRoots()
     select(faces[0]!)
@@ -76,7 +76,7 @@ test.each([
     select(...faces)
     app.edit.joinSelection()
     select(faces[1]!)
-    expect(app.edit.transformableRoots()).toEqual(faces)
+    expect(app.selection.transformableRoots()).toEqual(faces)
     toasts()
     app.edit.explodeSelection()
     expect(toasts()).toEqual(['已解散本次查看中的组合曲面；原3DM文件不变'])
@@ -87,9 +87,9 @@ test.each([
 test('a copy comes apart like its original, and undo takes its pieces along', () => {
   const surface = polysurface(2)
   const { app, select, selectedRoots } = openEditedModel(surface)
-  const count = () => app.session.loading.renderableObjects.filter(app.loading.isVisibleInModel).length
+  const count = () => app.session.opened.renderableObjects.filter(app.opened.isVisibleInModel).length
   select(surface)
-  app.session.loading.layerActionSheetIndex = 1
+  app.session.opened.layerActionSheetIndex = 1
   app.edit.assignSelectionToLayer(true)
   app.edit.explodeSelection()
   expect(selectedRoots()).toHaveLength(2)
@@ -104,14 +104,14 @@ test('a copy comes apart like its original, and undo takes its pieces along', ()
 test('a part of an exploded object can be grouped with other things', () => {
   const other = polysurface(1)
   const { app, select, selectedRoots } = openEditedModel(polysurface(2), other)
-  select(app.session.loading.renderableObjects[0]!)
+  select(app.session.opened.renderableObjects[0]!)
   app.edit.explodeSelection()
   const [face] = selectedRoots()
   select(face!, other)
   app.edit.groupSelectionTemporarily()
   select(face!)
   expect(app.edit.isGroupSelection()).toBe(true)
-  expect(app.edit.transformableRoots()).toEqual([face, other])
+  expect(app.selection.transformableRoots()).toEqual([face, other])
   app.edit.dissolveSelectedGroup()
   expect(selectedRoots()).toEqual([face, other])
 })
@@ -124,7 +124,7 @@ test('a member of a group that comes apart leaves no hidden object in the group'
   select(mate, other)
   app.edit.explodeSelection()
   select(mate)
-  expect(app.edit.transformableRoots()).toEqual([mate])
+  expect(app.selection.transformableRoots()).toEqual([mate])
 })
 
 test('a block comes apart before what is in it', () => {
@@ -171,7 +171,7 @@ test('a step before a block came apart selects its members again, not the block'
   const members = [polysurface(2), polysurface(1)]
   const { app, select, selectedRoots } = openEditedModel(blockOf(...members))
   select(members[0]!)
-  app.session.loading.layerActionSheetIndex = 1
+  app.session.opened.layerActionSheetIndex = 1
   app.edit.assignSelectionToLayer(false)
   app.edit.explodeSelection()
   app.edit.runHistoryStep('undo')
@@ -181,12 +181,12 @@ test('a step before a block came apart selects its members again, not the block'
 test('an unlocked object in an isolated view stays unlocked and shown when it comes apart', () => {
   const surface = polysurface(2, { attributes: { id: 'locked', layerIndex: 0, mode: lockedMode } })
   const { app, select, selectedRoots, shown } = openEditedModel(surface, polysurface(1))
-  app.session.loading.objectLockOverrides.set(surface, false)
+  app.session.opened.objectLockOverrides.set(surface, false)
   select(surface)
-  app.loading.setIsolationMode('hide')
+  app.layerTools.setIsolationMode('hide')
   app.edit.explodeSelection()
   expect(shown()).toEqual(selectedRoots())
-  expect(app.edit.transformableRoots()).toHaveLength(2)
+  expect(app.selection.transformableRoots()).toHaveLength(2)
 })
 
 test('parts that were isolated are shown as the whole that they are joined to', () => {
@@ -194,7 +194,7 @@ test('parts that were isolated are shown as the whole that they are joined to', 
   const { app, select, shown, selectedRoots } = openEditedModel(surface, polysurface(1))
   select(surface)
   app.edit.explodeSelection()
-  app.loading.setIsolationMode('hide')
+  app.layerTools.setIsolationMode('hide')
   app.edit.joinSelection()
   expect([shown(), selectedRoots()]).toEqual([[surface], [surface]])
 })
@@ -231,7 +231,7 @@ test('joined curves are selected as one until they are exploded', () => {
   select(...curves)
   app.edit.joinSelection()
   select(curves[1]!)
-  expect(app.session.selection.selectionKind).toBe('session-join')
+  expect(app.session.opened.selectionKind).toBe('session-join')
   toasts()
   app.edit.explodeSelection()
   expect(toasts()).toEqual(['已炸开本次组合的曲线；物件仍保留，原3DM文件不变'])

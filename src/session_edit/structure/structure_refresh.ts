@@ -6,8 +6,15 @@ import type { App } from '../app.ts'
  * What goes along with every change of objects: that they come, go, or have other records. Only these and what is below them are
  * looked at anew: among 20,000 others, one copy must not keep the page busy.
  */
-export function createStructureRefresh({ session, shell, loading, display, navigation, field }: App) {
-  const drawnOf = (objects: readonly Object3D[]) => objects.flatMap(loading.collectDrawableObjects)
+export function createStructureRefresh({
+  session,
+  display,
+  opened,
+
+  markupTools,
+  notices,
+}: App) {
+  const drawnOf = (objects: readonly Object3D[]) => objects.flatMap(opened.collectDrawableObjects)
 
   /** The index takes what an object wears for its own: highlight and section must be gone by then. */
   function beginStructureEdit(objects: readonly Object3D[]) {
@@ -24,16 +31,15 @@ export function createStructureRefresh({ session, shell, loading, display, navig
   }
 
   function registerStructureEdit(objects: readonly Object3D[]) {
-    const present = shell.runRecordBuildPass(objects)
-    replace(objects, () => display.runPassFor(present, shell.runDisplayModePass))
-    loading.endIsolationOfNothing()
-    navigation.updateSceneBounds()
-    field.scheduleSearchIndexBuild()
-    const left = objects.filter((object) => loading.isDescendantOf(object, session.loading.currentModel))
-    replace(objects, () => shell.runVisibilityPass(left))
+    const present = display.runRecordBuildPass(objects)
+    replace(objects, () => display.runPassFor(present, display.runDisplayModePass))
+    display.updateSceneBounds()
+    notices.tell('componentsChanged')
+    const left = objects.filter((object) => opened.isDescendantOf(object, session.opened.currentModel))
+    replace(objects, () => display.runVisibilityPass(left))
     if (present.some(isPlainMesh)) display.scheduleEdgeBatch()
-    loading.scheduleAnnotationLodUpdate(true)
-    field.scheduleMarkupRedraw()
+    display.scheduleAnnotationLodUpdate(true)
+    markupTools.scheduleMarkupRedraw()
   }
 
   return { beginStructureEdit, registerStructureEdit }

@@ -98,7 +98,7 @@ interface CurveDrawing extends RunningTool {
 }
 
 /** Draws points and curves tap by tap, on the model or on the workplane. */
-export function createCurveDrawing({ session, shell, edit }: App, { geometry, tapTools }: ToolParts) {
+export function createCurveDrawing({ session, shell, edit, views }: App, { geometry, tapTools }: ToolParts) {
   const runningDrawing = () => ownTool<CurveDrawing>(session.shell.runningTool, isDrawnCurve)
 
   function startCurveDrawing(kind: CurveDrawingMode) {
@@ -135,7 +135,7 @@ export function createCurveDrawing({ session, shell, edit }: App, { geometry, ta
     const isFirstStep = completedCount === 0 && count === 0
     shell.showToolGuide(
       title,
-      isFirstStep ? `${step}；优先捕捉模型，否则落在当前工作平面；${shell.navigationHintText()}` : step!,
+      isFirstStep ? `${step}；优先捕捉模型，否则落在当前工作平面；${views.navigationHintText()}` : step!,
       {
         made: { word: '已创建', count: completedCount, unit: '个' },
         stepLabel: String(steps ? completedCount : count),

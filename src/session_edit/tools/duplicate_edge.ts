@@ -12,7 +12,7 @@ interface EdgeCopying extends RunningTool {
 
 /** Copies edges of surfaces as curves of their own, one tap each. */
 export function createDuplicateEdge(
-  { session, shell, selection, edit }: App,
+  { session, shell, selection, views, edit }: App,
   { geometry, tapTools }: ToolParts,
 ) {
   const runningCopying = () =>
@@ -39,7 +39,7 @@ export function createDuplicateEdge(
     const count = geometry.keptOf(copying.done).length
     shell.showToolGuide(
       '复制曲面边缘',
-      count > 0 ? '继续点击边缘' : `放大后点击曲面、实体或网格边缘；${shell.navigationHintText()}`,
+      count > 0 ? '继续点击边缘' : `放大后点击曲面、实体或网格边缘；${views.navigationHintText()}`,
       { made: { word: '已复制', count, unit: '条' }, stepLabel: String(count) },
     )
   }
@@ -79,8 +79,8 @@ export function createDuplicateEdge(
 
   function edgeBelow(tap: PointerRecord) {
     const hit = selection.meshHitAt(tap)
-    const place = selection.pointerLayerPoint(tap)
-    const edge = hit && measureEdgeChainLength(hit, { place, project: selection.projectToLayerPixels })
+    const place = views.pointerLayerPoint(tap)
+    const edge = hit && measureEdgeChainLength(hit, { place, project: views.projectToLayerPixels })
     return edge && { edge, object: hit.object }
   }
 

@@ -30,7 +30,7 @@ export interface ToolParts extends GivenParts {
 /** The tools that draw, cut and move in the model. */
 export function createTools(app: App, given: GivenParts) {
   const tapTools = createTapTools(app)
-  const plannedTransforms = createPlannedTransforms(app, given.queries)
+  const plannedTransforms = createPlannedTransforms(app)
   const parts: ToolParts = { ...given, tapTools, plannedTransforms }
   const curveDrawing = createCurveDrawing(app, parts)
   const duplicateEdge = createDuplicateEdge(app, parts)

@@ -1,9 +1,8 @@
 import { Matrix4 } from 'three'
-import type { SelectionItem } from '../../selection/records.ts'
+import type { SelectionItem } from '../../shell/records.ts'
 import type { App } from '../app.ts'
 import { applyPivotDelta, captureTransformSnapshot } from '../core/transform_snapshot.ts'
 import type { TransformSnapshot } from '../records.ts'
-import type { SelectionQueries } from '../selection_queries.ts'
 
 /** The objects that a tool is going to move when it has its points, as they were when it started. */
 export interface PlannedTransform {
@@ -12,14 +11,11 @@ export interface PlannedTransform {
 }
 
 /** What the tools share that move the selection once they have their points. */
-export function createPlannedTransforms(
-  { session, shell, selection, edit }: App,
-  { transformableRoots }: SelectionQueries,
-) {
+export function createPlannedTransforms({ session, shell, selection, edit }: App) {
   /** What the tool is going to move. Null when it can't, which the user is told; `unsafe`: for objects that can't be moved. */
   function planSelection(word: string, unsafe: string): PlannedTransform | null {
     shell.closeFloatingMenus()
-    const roots = session.loading.currentModel ? transformableRoots() : []
+    const roots = session.opened.currentModel ? selection.transformableRoots() : []
     const before = captureTransformSnapshot(roots)
     if (before.ok) return { before, selectionItems: selection.currentSelectionItems() }
     shell.showToast(roots.length === 0 ? `请先选择需要${word}的未锁定物件` : unsafe)

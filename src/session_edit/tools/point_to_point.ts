@@ -23,7 +23,7 @@ interface PointToPoint extends RunningTool {
 
 /** Moves the selection, or copies of it, by the way from one tapped point to another. */
 export function createPointToPoint(
-  { session, shell, selection, field, edit }: App,
+  { session, shell, selection, markupTools, edit, views }: App,
   { copies, plannedTransforms, tapTools }: ToolParts,
 ) {
   const { planSelection, carryOut } = plannedTransforms
@@ -53,7 +53,7 @@ export function createPointToPoint(
     const hasBase = points.length > 0
     const text = hasBase
       ? '请点击目标点'
-      : `请点击基点，可捕捉点、端点、顶点、边、面或工作平面；${shell.navigationHintText()}`
+      : `请点击基点，可捕捉点、端点、顶点、边、面或工作平面；${views.navigationHintText()}`
     shell.showToolGuide(`点到点${words[mode]}`, text, {
       step: hasBase ? 2 : 1,
       total: 2,
@@ -90,8 +90,8 @@ export function createPointToPoint(
   function sourceOf(picked: ToolPoint): string {
     if (picked.snapped) return snapTypeLabel(picked.snap.type, '模型位置')
     if (picked.free?.on === 'level') return '与基点平齐'
-    const plane = picked.free?.on === 'view' ? field.currentViewMarkupPlane() : null
-    return (plane ?? field.workplaneMarkupPlane(session.display.workplane))?.sourceLabel ?? ''
+    const plane = picked.free?.on === 'view' ? markupTools.currentViewMarkupPlane() : null
+    return (plane ?? markupTools.workplaneMarkupPlane(session.display.workplane))?.sourceLabel ?? ''
   }
 
   function moveBy({ plan, baseSource }: PointToPoint, way: Matrix4, source: string) {
@@ -101,7 +101,7 @@ export function createPointToPoint(
   }
 
   function copyBy(tool: PointToPoint, way: Matrix4) {
-    const { size } = session.selection.selectedMembers
+    const { size } = session.opened.selectedMembers
     shell.announceWork('正在复制，请稍候…', size, () => copyTo(tool, way))
   }
 

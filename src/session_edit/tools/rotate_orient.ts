@@ -22,7 +22,7 @@ interface RotateOrient extends RunningTool {
 
 /** Turns the selection about a line through two tapped points, or brings three of its points onto three others. */
 export function createRotateOrient(
-  { ui, session, shell, measure, edit }: App,
+  { ui, session, shell, edit, opened }: App,
   { plannedTransforms, tapTools }: ToolParts,
 ) {
   const { planSelection, carryOut } = plannedTransforms
@@ -94,7 +94,7 @@ export function createRotateOrient(
 
   function openAngleDialog({ points }: RotateOrient) {
     const length = points[0]!.distanceTo(points[1]!)
-    ui.rotate3dAxisSummary.textContent = `旋转轴长度 ${formatLength(length, measure.millimetersPerModelUnit())}`
+    ui.rotate3dAxisSummary.textContent = `旋转轴长度 ${formatLength(length, opened.millimetersPerModelUnit())}`
     setShown(ui.rotate3dDialog, true)
     ui.rotate3dAngle.focus()
     ui.rotate3dAngle.select()

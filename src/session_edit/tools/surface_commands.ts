@@ -43,7 +43,7 @@ interface SurfaceSketch extends RunningTool {
 
 /** Sketches surfaces from selected curves and tapped points. */
 export function createSurfaceCommands(
-  { ui, session, shell, selection, edit }: App,
+  { ui, session, shell, selection, views, edit }: App,
   { selected, geometry, tapTools }: ToolParts,
 ) {
   const runningSketch = () =>
@@ -123,7 +123,7 @@ export function createSurfaceCommands(
     const { label, steps = [], fewestPoints } = sketch.kind
     const count = sketch.points.length
     const step = steps[count] ?? steps.at(-1) ?? ''
-    const hint = `；优先捕捉模型，否则落在当前工作平面；${shell.navigationHintText()}`
+    const hint = `；优先捕捉模型，否则落在当前工作平面；${views.navigationHintText()}`
     shell.showToolGuide(label, count === 0 ? step + hint : step, {
       stepLabel: String(count),
       canFinish: fewestPoints !== undefined && count >= fewestPoints,
@@ -162,7 +162,7 @@ export function createSurfaceCommands(
   function dropUnseenDepth({ kind, sources, points }: SurfaceSketch, point: Vector3, tap: PointerRecord) {
     const curves = sources.map((source) => source.points)
     const start = kind.risesFrom?.(curves, points)
-    const context = selection.interactionContextOf(tap)
+    const context = views.interactionContextOf(tap)
     if (!start || !context || !axisAlignedViews.has(context.view)) return
     const away = context.camera.getWorldDirection(new Vector3())
     const normal = normalOfCurve(curves[0]!)
@@ -200,11 +200,11 @@ export function createSurfaceCommands(
       shell.showToast('请选择常见图片文件')
       return
     }
-    const model = session.loading.currentModel
+    const model = session.opened.currentModel
     const address = URL.createObjectURL(file)
     try {
       const picture = fittingPicture(await new TextureLoader().loadAsync(address), longestPictureSide)
-      if (session.loading.currentModel !== model) return
+      if (session.opened.currentModel !== model) return
       picture.colorSpace = SRGBColorSpace
       startSurfaceCommand('picture', { picture })
       shell.showToast('图片已读取，请在当前工作平面指定两个对角点')

@@ -15,14 +15,14 @@ const leastApartPx = 2
 
 /** What the tools share that are worked by taps on the model. */
 export function createTapTools(app: App) {
-  const { session, shell, selection } = app
+  const { session, shell, selection, views } = app
   const planes = createTappedPlanes(app)
 
   /** Closes the menu that the tool is started from. False without a model, which the user is told. */
   function requireModel(): boolean {
     shell.closeFloatingMenus()
-    if (!session.loading.currentModel) shell.showToast('请先打开3DM模型')
-    return session.loading.currentModel !== null
+    if (!session.opened.currentModel) shell.showToast('请先打开3DM模型')
+    return session.opened.currentModel !== null
   }
 
   /**
@@ -38,7 +38,7 @@ export function createTapTools(app: App) {
 
   /** In a plan two taps beside each other may snap to the two sides of one thin wall. */
   function isSeenApart(one: Vector3, other: Vector3, leastPx = leastApartPx): boolean {
-    const [from, to] = [one, other].map(selection.projectToLayerPixels)
+    const [from, to] = [one, other].map(views.projectToLayerPixels)
     return !from || !to || Math.hypot(to.x - from.x, to.y - from.y) >= leastPx
   }
 

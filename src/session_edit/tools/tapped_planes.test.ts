@@ -19,7 +19,7 @@ test.each([
 ])('between corners of a wall one draws on it, with the fingers %s it', (_, aside) => {
   const wall = new Mesh(new BoxGeometry(200, 200, 200), new MeshBasicMaterial())
   const { app, pointerAt } = createSceneApp(wall)
-  app.field.drawingPlane = () => ({ ...worldXYWorkplane(), source: 'workplane' }) as never
+  app.markupTools.drawingPlane = () => ({ ...worldXYWorkplane(), source: 'workplane' }) as never
   const { notePoint, planeOf } = createTappedPlanes(app)
   const points: Vector3[] = []
   for (const tap of [pointerAt(-aside, aside), pointerAt(aside, -aside)]) {
@@ -46,7 +46,7 @@ test.each([
     const facade = new Line(
       new BufferGeometry().setAttribute('position', new Float32BufferAttribute(outline, 3)),
     )
-    Object.assign(app.field, {
+    Object.assign(app.markupTools, {
       drawingPlane: () => ground,
       currentViewMarkupPlane: () => ({ ...ground, zAxis: eye }),
     })
@@ -63,7 +63,7 @@ test('on a workplane whose front is turned away from the eye one draws as if it 
   const { app } = createSceneApp()
   const behind = { ...worldXYWorkplane(), xAxis: [-1, 0, 0], yAxis: [0, 0, 1], zAxis: [0, 1, 0] } as const
   const eye = { ...behind, xAxis: [1, 0, 0], zAxis: [0, -1, 0] }
-  Object.assign(app.field, { drawingPlane: () => behind, currentViewMarkupPlane: () => eye })
+  Object.assign(app.markupTools, { drawingPlane: () => behind, currentViewMarkupPlane: () => eye })
   const corners = [new Vector3(0, 0, 0), new Vector3(4, 0, 3)]
   expect(createTappedPlanes(app).planeOf(corners).xAxis[0]).toBe(1)
 })

@@ -20,7 +20,7 @@ const wallDepth = 0.05
 const straight = 0.995
 
 /** In which plane the points lie that are tapped one after the other. */
-export function createTappedPlanes({ selection, field }: App) {
+export function createTappedPlanes({ views, selection, markupTools }: App) {
   /** Places of which only is known where they are seen, and how the view stood. */
   const depthless = new WeakMap<Vector3, { readonly free: FreeTap; readonly towardsEye: Vector3 }>()
   /** The normals of the surfaces that the finger came down on, or of the planes that its place was found in. */
@@ -36,7 +36,7 @@ export function createTappedPlanes({ selection, field }: App) {
       noteSurface(surfaces, point, tap)
       const last = former.at(-1)
       const [here, between] = [point, last?.clone().lerp(point, 0.5)].map(
-        (place) => place && selection.projectToLayerPixels(place),
+        (place) => place && views.projectToLayerPixels(place),
       )
       if (!here || !between) return
       const [clientX, clientY] = [tap.clientX + between.x - here.x, tap.clientY + between.y - here.y]
@@ -81,7 +81,7 @@ export function createTappedPlanes({ selection, field }: App) {
   /** The plane that the points mean: they lie in it, unless one looks straight at another, as in a plan. */
   function planeOf(points: readonly Vector3[]): PlaneFrame {
     const eye = towardsEye()
-    const drawn = turnedToEye(field.drawingPlane(), eye)
+    const drawn = turnedToEye(markupTools.drawingPlane(), eye)
     const [start, end] = points
     if (!start || !end) return drawn
     const normal = new Vector3(...drawn.zAxis)
@@ -103,7 +103,8 @@ export function createTappedPlanes({ selection, field }: App) {
     return common ? readableFrame(start, common, drawn) : planeThrough(start, end, drawn, eye)
   }
 
-  const towardsEye = () => new Vector3(...(field.currentViewMarkupPlane() ?? field.drawingPlane()).zAxis)
+  const towardsEye = () =>
+    new Vector3(...(markupTools.currentViewMarkupPlane() ?? markupTools.drawingPlane()).zAxis)
 
   /**
    * Seen from the side of the eye, for faces may be drawn inside out; with the second axis upwards, or the axes of the plane that is

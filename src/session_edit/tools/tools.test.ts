@@ -54,13 +54,13 @@ test('every button that a running tool marks has the name of one', () => {
 test('nothing is moved any more that is hidden meanwhile, or no longer selected', () => {
   const [curve, other] = [joinedCurve(1), joinedCurve(1)]
   const { app, select } = openEditedModel(curve, other)
-  for (const change of [app.loading.hideCurrentComponent, () => select(other)]) {
+  for (const change of [app.layerTools.hideCurrentComponent, () => select(other)]) {
     select(curve)
     app.edit.startPointToPointTransform('move')
     expect(app.session.shell.toolMode).toBe('move-point')
     change()
     expect(app.session.shell.toolMode).toBe('select')
-    app.loading.showHiddenObjects()
+    app.layerTools.showHiddenObjects()
   }
 })
 
@@ -89,7 +89,7 @@ test('three points of the selection come onto three others, and targets in one l
 test('a move or a circle that nobody would see asks for its last point again', () => {
   const curve = joinedCurve(1)
   const { app, select, toasts } = openEditedModel(curve)
-  app.selection.projectToLayerPixels = (point) => ({ x: 10 * [...point][0]!, y: 0 })
+  app.views.projectToLayerPixels = (point) => ({ x: 10 * [...point][0]!, y: 0 })
   select(curve)
   app.edit.startPointToPointTransform('move')
   const tapAt = (x: number) => {
@@ -155,8 +155,8 @@ test.each<[string, (app: App) => unknown, number[][]]>([
 ])('in front of a wall %s as deep as the corner where it ends', (_, start, places) => {
   const curve = joinedCurve(1)
   const { app, model, select } = openEditedModel(curve)
-  const front = { ...app.field.drawingPlane(), zAxis: [0, -1, 0] } as const
-  Object.assign(app.field, { currentViewMarkupPlane: () => front })
+  const front = { ...app.markupTools.drawingPlane(), zAxis: [0, -1, 0] } as const
+  Object.assign(app.markupTools, { currentViewMarkupPlane: () => front })
   select(curve)
   start(app)
   const picks = [
@@ -218,7 +218,8 @@ test('what is pulled up in a front view to a corner farther back stands upright'
   const { app, model, select } = openEditedModel(line)
   const camera = new OrthographicCamera()
   camera.lookAt(0, 1, 0)
-  app.selection.interactionContextOf = () => ({ view: 'front', camera }) as never
+  app.views.interactionContextOf = () => ({ view: 'front', camera }) as never
+  Object.assign(app.selection, { meshHitAt: () => null, seenCurvesNear: () => [] })
   select(line)
   app.edit.startSurfaceCommand('extrude-crv')
   for (const place of [
@@ -235,8 +236,8 @@ test('what is pulled up in a front view to a corner farther back stands upright'
 test('a straight line is pulled upwards in a front view', () => {
   const line = joinedCurve(1)
   const { app, select } = openEditedModel(line)
-  const front = { ...app.field.drawingPlane(), zAxis: [0, -1, 0] } as const
-  app.field.drawingPlane = () => front
+  const front = { ...app.markupTools.drawingPlane(), zAxis: [0, -1, 0] } as const
+  app.markupTools.drawingPlane = () => front
   select(line)
   app.edit.startSurfaceCommand('extrude-crv')
   const rises: (Ray | undefined)[] = []

@@ -53,7 +53,7 @@ interface CurveCutting extends RunningTool {
 
 /** Cuts curves where they are tapped. The curve itself stays as it is: it is hidden, and its pieces stand in its place. */
 export function createTrimSplit(
-  { session, shell, selection, edit }: App,
+  { session, shell, selection, opened, edit }: App,
   { queries, selected, geometry, steps, tapTools }: ToolParts,
 ) {
   const runningCutting = () => ownTool<CurveCutting>(session.shell.runningTool, (mode) => mode in toolTexts)
@@ -161,14 +161,14 @@ export function createTrimSplit(
     const showPieces = () =>
       steps.isInModel(curve)
         ? steps.changePresence([curve, ...made], () => {
-            edit.markSessionRemoved(queries.withParts([curve]))
+            opened.markSessionRemoved(queries.withParts([curve]))
             geometry.attach(made, [curve])
             edit.reselectObjects(made.slice(0, 1), 'curve', { preserveView: true })
           })
         : 'gone'
     const showCurve = () =>
       steps.changePresence([curve, ...made], () => {
-        edit.unmarkSessionRemoved(queries.withParts([curve]))
+        opened.unmarkSessionRemoved(queries.withParts([curve]))
         geometry.detach(made, [curve])
         edit.reselectObjects([curve], 'curve', { preserveView: true })
       })

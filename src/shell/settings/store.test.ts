@@ -1,7 +1,7 @@
 import { afterEach, expect, test, vi } from 'vitest'
 import { createRecordingApp } from '../../../tests/support/recording_app.ts'
 import { createTextStore } from '../../../tests/support/text_store.ts'
-import { createSettingsApplication } from './apply.ts'
+import { createSettingsApplication } from '../../display/settings/apply.ts'
 import { createSettingsStore } from './store.ts'
 
 afterEach(() => vi.unstubAllGlobals())

@@ -1,0 +1,141 @@
+import { Frustum, Matrix4, type Object3D, Vector3 } from 'three'
+import { dataOf } from '../base/model/object_data.ts'
+import { kindFlags } from '../base/model/object_kinds.ts'
+import { pixelsPerWorldUnit } from '../base/view/camera_math.ts'
+import { acceptAnnotationLabel } from '../open_model/core/size_tiers.ts'
+import type { ObjectLookups } from '../open_model/object_lookups.ts'
+import type { LogicalAnnotation } from '../open_model/records.ts'
+import type { App } from './app.ts'
+
+/** Between two passes while the camera moves, in milliseconds. */
+const PASS_INTERVAL_MS = 120
+
+/**
+ * Façade drawings carry tens of thousands of dimensions and texts. This decides for the current camera which of them
+ * show: those in the view and, on very heavy drawings, only the largest on the screen.
+ */
+export function createLabelLod({ ui, session, display }: App, lookups: ObjectLookups) {
+  const state = session.opened
+
+  function scheduleAnnotationLodUpdate(forced = false) {
+    if (state.logicalAnnotations.length === 0) return
+    if (state.annotationLabelTimer !== null) {
+      if (!forced) return
+      clearTimeout(state.annotationLabelTimer)
+    }
+    const sinceLast = performance.now() - state.lastAnnotationLabelUpdate
+    const delay = forced ? 0 : Math.max(0, PASS_INTERVAL_MS - sinceLast)
+    state.annotationLabelTimer = setTimeout(display.runAnnotationScalePass, delay)
+  }
+
+  function resetAnnotationLod() {
+    if (state.annotationLabelTimer !== null) clearTimeout(state.annotationLabelTimer)
+    state.annotationLabelTimer = null
+    state.lastAnnotationLabelUpdate = 0
+    state.vertexCountCache = new WeakMap()
+  }
+
+  function updateAnnotationLabelLod() {
+    state.annotationLabelTimer = null
+    state.lastAnnotationLabelUpdate = performance.now()
+    if (!state.currentModel || state.logicalAnnotations.length === 0) return
+
+    const accepted = acceptedAnnotations()
+    for (const annotation of state.logicalAnnotations) {
+      annotation.lodVisible = accepted.has(annotation)
+      for (const member of annotation.members) {
+        // The lines of a dimension stay when its label is left out.
+        const shown = annotation.lodVisible || Boolean(kindFlags(member).isLine)
+        member.visible = dataOf(member).tavikBaseVisible === true && annotation.viewportVisible && shown
+      }
+    }
+    display.runAnnotationLabelPass()
+  }
+
+  function acceptedAnnotations(): Set<LogicalAnnotation> {
+    const profile = state.modelPerformancePolicy
+    const camera = session.views.activeCamera
+    camera.updateMatrixWorld()
+    const view = new Matrix4().multiplyMatrices(camera.projectionMatrix, camera.matrixWorldInverse)
+    const frustum = new Frustum().setFromProjectionMatrix(view)
+    const direction = camera.getWorldDirection(new Vector3())
+    const height = Math.max(1, ui.canvas.clientHeight || ui.viewport.clientHeight)
+    const selectedRoots = selectedAnnotationRoots()
+    const { selectedMembers } = session.opened
+
+    const accepted = new Set<LogicalAnnotation>()
+    const candidates: { annotation: LogicalAnnotation; span: number; distance: number }[] = []
+    for (const annotation of state.logicalAnnotations) {
+      const { root, members, anchor, bounds } = annotation
+      annotation.baseVisible = members.some((member) => dataOf(member).tavikBaseVisible === true)
+      if (!annotation.baseVisible) continue
+      // The four views have cameras of their own: what this one doesn't see may be in another.
+      annotation.viewportVisible =
+        session.views.quadViewActive ||
+        frustum.containsPoint(anchor) ||
+        (!bounds.isEmpty() && frustum.intersectsBox(bounds))
+      if (!annotation.viewportVisible) continue
+      const span = projectedSpanPixels(annotation, direction, height)
+      annotation.projectedSpanPixels = span
+      const type = dataOf(root).objectType
+      if (
+        type === 'Text' ||
+        type === 'TextDot' ||
+        selectedRoots.has(root) ||
+        members.some((member) => selectedMembers.has(member))
+      ) {
+        accepted.add(annotation)
+      } else if (!profile.annotationsUseLod || span >= profile.minimumLabelPixels) {
+        candidates.push({ annotation, span, distance: camera.position.distanceToSquared(anchor) })
+      }
+    }
+
+    candidates.sort((a, b) => b.span - a.span || a.distance - b.distance)
+    for (const [acceptedLabelCount, { annotation, span }] of candidates.entries()) {
+      if (!acceptAnnotationLabel({ projectedSpanPixels: span, acceptedLabelCount }, profile)) break
+      accepted.add(annotation)
+    }
+    return accepted
+  }
+
+  function projectedSpanPixels(annotation: LogicalAnnotation, direction: Vector3, height: number): number {
+    const camera = session.views.activeCamera
+    const depth = annotation.anchor.clone().sub(camera.position).dot(direction)
+    if (!Number.isFinite(depth) || depth <= camera.near / 2) return 0
+    if (annotation.worldSpan <= 1e-9) {
+      return annotation.hasScreenSpaceLabel ? state.modelPerformancePolicy.minimumLabelPixels + 1 : 0
+    }
+    return annotation.worldSpan * (pixelsPerWorldUnit(camera, height, depth) ?? 0)
+  }
+
+  function selectedAnnotationRoots(): Set<Object3D> {
+    const { primarySelectedObject, selectionRoots, selectionItems } = session.opened
+    const roots = new Set<Object3D>()
+    if (state.logicalAnnotations.length === 0) return roots
+    let last: Object3D | null = null
+    const add = (object: Object3D | null) => {
+      // Most items are one object under four names.
+      if (!object || object === last) return
+      last = object
+      if (lookups.isAnnotationObject(object)) roots.add(lookups.annotationOwnerOf(object))
+    }
+    add(primarySelectedObject)
+    selectionRoots.forEach(add)
+    for (const item of selectionItems) {
+      add(item.root)
+      add(item.hitObject)
+      item.roots.forEach(add)
+      item.members.forEach(add)
+    }
+    return roots
+  }
+
+  return {
+    scheduleAnnotationLodUpdate,
+    resetAnnotationLod,
+    updateAnnotationLabelLod,
+    selectedAnnotationRoots,
+  }
+}
+
+export type LabelLod = ReturnType<typeof createLabelLod>

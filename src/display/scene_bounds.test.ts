@@ -1,0 +1,60 @@
+import { Box3, Group, PerspectiveCamera, Plane, Vector3 } from 'three'
+import { expect, test } from 'vitest'
+import { createRecordingApp } from '../../tests/support/recording_app.ts'
+import { createSceneBounds } from './scene_bounds.ts'
+
+const record = (x: number, size: number) => ({
+  object: new Group(),
+  box: new Box3(new Vector3(x, 0, 0), new Vector3(x + size, size, 0)),
+})
+const stray = record(1e6, 0)
+const houses = [record(0, 100), record(200, 100)]
+const sheetOfLines = Array.from({ length: 60 }, (_, index) => record(index * 100, 100))
+const bolts = [0, 20, 40, 60].map((x) => record(x, 10))
+
+test.each([
+  ['a drawing without the point far away', [stray, ...sheetOfLines], 6000],
+  ['houses without the small thing far away', [record(1e6, 10), ...houses], 300],
+  ['a line beside a ball', [record(0, 30), record(100, 390)], 490],
+  ['everything where most of it would stay large enough', [record(50_000, 0), ...sheetOfLines], 50_000],
+  ['the ground, though only few things are on it', [...houses, stray, record(0, 1e6)], 1e6],
+  ['both of two places with as much in each', [...houses, stray, stray], 1e6],
+  ['a panel as well as a few bolts far from it', [...bolts, record(60_000, 3000)], 63_000],
+])('what is framed: %s', (_name, records, width) => {
+  const { app } = createRecordingApp()
+  Object.assign(app.opened, { isVisibleInModel: () => true })
+  app.session.opened.objectRecords = records as never
+  const { currentVisibleBounds, boundsToClip } = createSceneBounds(app)
+  expect(currentVisibleBounds().max.x).toBe(width)
+  // Who looks at the point sees it.
+  const seen = boundsToClip(new PerspectiveCamera())
+  for (const { box } of records) expect(seen.containsBox(box)).toBe(true)
+})
+
+test('what is hidden changes nothing: neither a ground, nor points as far away as one that is left out', () => {
+  const { app } = createRecordingApp()
+  const hidden = [record(0, 1e6), stray, { ...stray }, { ...stray }, { ...stray }]
+  const far = record(1e6, 0)
+  Object.assign(app.opened, {
+    isVisibleInModel: (object: Group) => !hidden.some((one) => one.object === object),
+  })
+  app.session.opened.objectRecords = [...hidden, far, ...houses] as never
+  expect(createSceneBounds(app).currentVisibleBounds().max.x).toBe(300)
+})
+
+test('after a cut a view shows what is left, and everything when nothing is', () => {
+  const { app } = createRecordingApp()
+  Object.assign(app.opened, { isVisibleInModel: () => true })
+  const [tower, street] = [record(0, 100), record(100, 5000)]
+  app.session.opened.objectRecords = [tower, street] as never
+  const { sectionCutObjects, sectionClippingPlanes } = app.session.display
+  sectionCutObjects.add(tower.object).add(street.object)
+  sectionClippingPlanes[0] = new Plane()
+  const left = new Box3(new Vector3(), new Vector3(100, 20, 0))
+  app.display.boxKeptBySection = (object) => (object === tower.object ? left : new Box3())
+  const { currentVisibleBounds } = createSceneBounds(app)
+  expect(currentVisibleBounds()).toEqual(left)
+  sectionClippingPlanes[0] = new Plane()
+  app.display.boxKeptBySection = () => new Box3()
+  expect(currentVisibleBounds().max.x).toBe(5100)
+})

@@ -1,0 +1,169 @@
+import { Box3, type Object3D, OrthographicCamera, type Plane, Vector3 } from 'three'
+import type { ObjectSearchRecord } from '../base/model/object_search_record.ts'
+import type { ViewCamera } from '../views/records.ts'
+import type { App } from './app.ts'
+import type { ShownThing } from './records.ts'
+import type { DisplayServices } from './services.ts'
+
+/** What is smaller than this share of the picture is no larger than a fingertip on a phone. */
+export const speck = 0.1
+/** So many small objects far from all others are there by mistake. */
+const fewStrays = 3
+
+/** Without an object it is known to show. */
+type Extent = Pick<ObjectSearchRecord, 'box'> & { readonly object: Object3D | null }
+
+/** The boxes of what the model holds and of what is shown of it. Each stays one object and is changed in place. */
+export function createSceneBounds({ session, opened, display }: App) {
+  const state = session.display
+  /** What the section leaves, for as long as its plane is the same one. A finger that draws asks with each of its steps. */
+  let left: (ReturnType<typeof boundsOf> & { readonly plane: Plane | undefined }) | null = null
+
+  function updateSceneBounds() {
+    const model = session.opened.currentModel
+    state.modelBounds.makeEmpty()
+    for (const { box } of session.opened.objectRecords)
+      if (!state.modelBounds.containsBox(box)) state.modelBounds.union(box)
+    if (state.modelBounds.isEmpty() && model) state.modelBounds.setFromObject(model)
+    if (state.modelBounds.isEmpty()) state.modelBounds.set(new Vector3(-1, -1, -1), new Vector3(1, 1, 1))
+    state.workingBounds.copy(state.modelBounds)
+    invalidateVisibleBounds()
+    display.rebuildWorldGrid()
+  }
+
+  function invalidateVisibleBounds() {
+    state.visibleBoundsStale = true
+    left = null
+  }
+
+  function setWorkingBounds(box: Box3 | null) {
+    if (box && !box.isEmpty()) state.workingBounds.copy(box)
+  }
+
+  const currentVisibleBounds: DisplayServices['currentVisibleBounds'] = ({ withCutAway = false } = {}) => {
+    if (!withCutAway && session.display.sectionCutObjects.size > 0) {
+      const [plane] = session.display.sectionClippingPlanes
+      if (!left || left.plane !== plane)
+        left = { plane, ...boundsOf([...recordsLeftByCut(), ...annotationExtents(display.isKeptBySection)]) }
+      // With everything cut away the user looks for the section plane.
+      if (!left.visibleBounds.isEmpty()) return left.visibleBounds.clone()
+    }
+    return visibleBoxes().visibleBounds.clone()
+  }
+
+  /** The boxes themselves, for reading on every frame. What a section cuts away is in them. */
+  function visibleBoxes() {
+    if (state.visibleBoundsStale) {
+      const annotations = [...annotationExtents()]
+      const { objectRecords } = session.opened
+      const { drawnBounds, visibleBounds } = boundsOf(
+        annotations.length > 0 ? [...objectRecords, ...annotations] : objectRecords,
+      )
+      state.drawnBounds.copy(drawnBounds)
+      state.visibleBounds.copy(visibleBounds)
+      state.visibleBoundsStale = false
+    }
+    return state
+  }
+
+  /**
+   * What lies between the near and the far plane of a camera. Parallel views tell depths apart in equal steps: with a point in it
+   * that strayed far away, a panel would no longer hide the rail behind it.
+   */
+  function boundsToClip(camera: ViewCamera): Box3 {
+    const { drawnBounds, visibleBounds } = visibleBoxes()
+    return camera instanceof OrthographicCamera ? visibleBounds : drawnBounds
+  }
+
+  /** Whether one of thousands of objects shows takes longer to find out than where it is: it is asked only where that matters. */
+  function boundsOf(extents: readonly Extent[]) {
+    const drawn = measure(extents)
+    const near = withoutStrays(extents, drawn)
+    const visibleBounds = near ? measure(near).around : drawn.around.clone()
+    if (!visibleBounds.isEmpty() && diagonalOf(visibleBounds) === 0) visibleBounds.expandByScalar(1)
+    return { drawnBounds: drawn.around.union(visibleBounds), visibleBounds }
+  }
+
+  function measure(extents: readonly Extent[]) {
+    const around = new Box3()
+    let largest = 0
+    for (const extent of extents) {
+      const { box } = extent
+      if ((diagonalOf(box) <= largest && around.containsBox(box)) || !isSeen(extent)) continue
+      around.union(box)
+      largest = Math.max(largest, diagonalOf(box))
+    }
+    return { around, largest }
+  }
+
+  /** Leaves out the few small things that lie so far away that in one picture with them all others together would be a speck. */
+  function withoutStrays(
+    extents: readonly Extent[],
+    { around, largest }: ReturnType<typeof measure>,
+  ): Extent[] | null {
+    const reach = speck * diagonalOf(around)
+    if (largest > reach) return null
+    // One of these is no stray.
+    for (const { box } of firstOf(extents, fewStrays + 1, isSeen)) {
+      const isFar = (extent: Extent) => extent.box.distanceToPoint(box.min) > reach
+      const strays = firstOf(extents, fewStrays + 1, (extent) => isFar(extent) && isSeen(extent))
+      if (strays.length === 0 || strays.length > fewStrays) continue
+      const others = extents.filter((extent) => !isFar(extent) && isSeen(extent))
+      const size = diagonalOf(measure(others).around)
+      const areSmall = strays.every((stray) => diagonalOf(stray.box) <= size)
+      if (areSmall && strays.length < others.length && size <= reach) return others
+    }
+    return null
+  }
+
+  function recordsLeftByCut(): Extent[] {
+    const left = session.opened.objectRecords.filter(isSeen).map(({ object, box }) => ({
+      box: display.boxKeptBySection(object, box),
+      object: null,
+    }))
+    return left.filter(({ box }) => !box.isEmpty())
+  }
+
+  const isSeen = ({ box, object }: Extent) => !box.isEmpty() && (object === null || isShown(object))
+
+  /** What the user may see now, with the object where there is one. Mostly the first few of thousands do for an answer. */
+  function* shownThings(): Generator<ShownThing> {
+    for (const record of session.opened.objectRecords) if (isSeen(record)) yield record
+    yield* annotationExtents()
+  }
+
+  function isShown(object: Object3D): boolean {
+    return opened.isVisibleInModel(object) && !opened.isSessionRemoved(object)
+  }
+
+  function* annotationExtents(
+    isLeft: (member: Object3D, anchor: Vector3) => boolean = () => true,
+  ): Generator<Extent & ShownThing> {
+    for (const { members, bounds, anchor, worldSpan } of session.opened.logicalAnnotations) {
+      if (!members.some((member) => isShown(member) && isLeft(member, anchor))) continue
+      const size = new Vector3().setScalar(worldSpan)
+      const box = bounds.isEmpty() ? new Box3().setFromCenterAndSize(anchor, size) : bounds
+      yield { box, object: null }
+    }
+  }
+
+  return {
+    updateSceneBounds,
+    setWorkingBounds,
+    invalidateVisibleBounds,
+    currentVisibleBounds,
+    boundsToClip,
+    shownThings,
+  }
+}
+
+function firstOf<T>(all: readonly T[], most: number, isWanted: (one: T) => boolean): T[] {
+  const found: T[] = []
+  for (const one of all) {
+    if (found.length === most) break
+    if (isWanted(one)) found.push(one)
+  }
+  return found
+}
+
+export const diagonalOf = ({ min, max }: Box3) => min.distanceTo(max)

@@ -1,0 +1,10 @@
+import type { App } from './app.ts'
+
+/** After any change of a lock: colours, the selection's buttons, and the gizmo, which locked objects don't get. */
+export function refreshAfterLockChange({ session, display, selection, edit, opened }: App) {
+  opened.withPassCache(() => {
+    display.runMaterialPass()
+    selection.renderSelectionDetails()
+    if (session.edit.transformGizmoEnabled) edit.attachTransformGizmo()
+  })
+}

@@ -1,0 +1,93 @@
+import { isStroke, type MarkupRecord } from '../base/markup/markup_record.ts'
+import { placeInRect } from '../base/view/view_projection.ts'
+import { draggedFields, type MarkupDragRole } from '../mark_list/core/markup_drag.ts'
+import type { MarkupPlaces } from '../mark_list/markup_places.ts'
+import type { App } from './app.ts'
+import type { MarkupPlans } from './markup_plan.ts'
+
+/** Moves, turns and stretches a markup with the finger that pressed it, while no tool runs. */
+export function createMarkupDrag(
+  { ui, session, measure, markList, markupTools, notices }: App,
+  places: MarkupPlaces,
+  { broughtInside }: MarkupPlans,
+  redrawMarkup: (markup: MarkupRecord) => void,
+) {
+  const state = session.markList
+  const layer = ui.markupLayer
+
+  const placeOf = (event: PointerEvent) => placeInRect(event, layer.getBoundingClientRect())
+
+  function beginMarkupDrag(event: PointerEvent): boolean {
+    const { toolMode, pendingCommand } = session.shell
+    // A command that waits for an object takes what lies below the markup.
+    if (toolMode !== 'select' || pendingCommand || !event.isPrimary) return false
+    const target = (event.target as Element).closest<SVGElement>('[data-markup-id]')
+    const markup = target && markList.findMarkup(target.dataset['markupId']!)
+    if (!markup) return false
+    state.markupDrag = {
+      pointerId: event.pointerId,
+      role: target.dataset['markupRole'] as MarkupDragRole,
+      // It is moved from where it is seen.
+      pressed: { ...broughtInside(markup, { ...places.layerView(), safe: measure.labelSafeArea() }) },
+      from: placeOf(event),
+      last: event,
+    }
+    layer.setPointerCapture(event.pointerId)
+    consume(event)
+    markList.selectMarkup(markup.id)
+    markupTools.redrawMarkupLayer()
+    return true
+  }
+
+  function moveMarkupDrag(event: PointerEvent): boolean {
+    const drag = state.markupDrag
+    const markup = drag?.pointerId === event.pointerId && markList.findMarkup(drag.pressed.id)
+    if (!drag || !markup) return false
+    drag.last = event
+    const { pressed, role, from } = drag
+    const origin = originOf(pressed)
+    if (origin) {
+      const { width, height } = places.layerView()
+      const step = { pressed, role, from, to: placeOf(event), origin, aspect: width / height }
+      Object.assign(markup, draggedFields(step))
+      redrawMarkup(markup)
+    }
+    consume(event)
+    return true
+  }
+
+  /** Where the markup's own point stands now. */
+  function originOf(markup: MarkupRecord) {
+    const view = places.layerView()
+    return isStroke(markup) ? places.strokeEnds(markup, view)?.[0] : places.textPlace(markup, view)
+  }
+
+  function endMarkupDrag(pointerId: number): boolean {
+    const drag = state.markupDrag
+    if (drag?.pointerId !== pointerId) return false
+    state.markupDrag = null
+    if (layer.hasPointerCapture(pointerId)) layer.releasePointerCapture(pointerId)
+    // A mere tap says nothing about the view.
+    if (drag.last.type === 'pointermove') notices.tell('marksTouched')
+    markupTools.redrawMarkupLayer()
+    return true
+  }
+
+  function giveUpMarkupDrag(): PointerEvent | null {
+    const drag = state.markupDrag
+    if (!drag) return null
+    const markup = markList.findMarkup(drag.pressed.id)
+    if (markup) Object.assign(markup, drag.pressed)
+    state.markupDrag = null
+    markupTools.redrawMarkupLayer()
+    return drag.last
+  }
+
+  return { beginMarkupDrag, moveMarkupDrag, endMarkupDrag, giveUpMarkupDrag }
+}
+
+/** The view below must not follow the finger. */
+function consume(event: PointerEvent) {
+  event.preventDefault()
+  event.stopPropagation()
+}

@@ -1,9 +1,0 @@
-import type { ViewportKey } from '../base/view/view_keys.ts'
-import type { NavigationState } from './state.ts'
-
-/** The camera of the single view, or of one of the four. */
-export const cameraOf = (state: NavigationState, view: ViewportKey) =>
-  view === 'single' ? state.activeCamera : state.quadViewCameras[view]
-
-export const controlsOf = (state: NavigationState, view: ViewportKey) =>
-  view === 'single' ? state.orbitControls : state.quadViewControls[view]

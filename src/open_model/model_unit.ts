@@ -1,0 +1,10 @@
+import { millimetersPerUnitCode } from '../base/geometry/units.ts'
+import { tablesOf } from '../base/model/model_tables.ts'
+import type { App } from './app.ts'
+
+export const createModelUnit = ({ session }: App) => ({
+  millimetersPerModelUnit(): number | null {
+    const { settings } = tablesOf(session.opened.currentModel)
+    return millimetersPerUnitCode(settings?.modelUnitSystem?.value)
+  },
+})

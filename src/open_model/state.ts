@@ -1,0 +1,175 @@
+import type { BufferGeometry, Object3D } from 'three'
+import type { RenderPassCache, SharedAnswers } from '../base/model/ancestor_cache.ts'
+import type { ObjectSearchRecord } from '../base/model/object_search_record.ts'
+import type { FieldComponentRecord, SelectionItem } from '../shell/records.ts'
+import { createGroupRegistry, type GroupRegistry } from './core/group_registry.ts'
+import { buildModelPerformanceProfile } from './core/size_tiers.ts'
+import type {
+  AnnotationLabelRecord,
+  ExplosionManager,
+  IsolationMode,
+  LayerTree,
+  LogicalAnnotation,
+  ModelPerformanceProfile,
+  OpenFileInfo,
+  SurfaceExplosionManager,
+} from './records.ts'
+
+/** Answers shared by all objects of one select-all. */
+export interface SelectAllCache {
+  readonly model: Object3D
+  readonly values: SharedAnswers<Object3D, readonly Object3D[]>
+  /** Selection items by block instance. */
+  readonly items: SharedAnswers<Object3D, unknown>
+}
+
+/** This folder's slice of the session state. */
+export interface OpenModelState {
+  /** The layer that the action sheet or its dialog is about; -1 when both are closed. */
+  layerActionSheetIndex: number
+  /** While a pass over many objects runs. */
+  renderPassCache: RenderPassCache | null
+  selectAllCache: SelectAllCache | null
+  /** The words that an object must have to be shown. */
+  filterTerms: readonly string[]
+  // The open model
+
+  /** Root of the shown model. Every walk up from an object stops there. */
+  currentModel: Object3D | null
+  openFileInfo: OpenFileInfo | null
+  /** The model that comes is not complete yet: nobody may draw it, or ask what it holds. */
+  isInstalling: boolean
+  modelPerformancePolicy: ModelPerformanceProfile
+
+  // The index of the open model
+
+  /** Every mesh, line, point cloud and sprite, parents before their children. */
+  renderableObjects: Object3D[]
+  /** One record per renderable that is no annotation. */
+  objectRecords: ObjectSearchRecord[]
+  annotationLabelRecords: AnnotationLabelRecord[]
+  logicalAnnotations: LogicalAnnotation[]
+  /** The file itself hides at least one object. */
+  modelHasHiddenObjects: boolean
+  /** The file has display modes for single objects. */
+  modelHasOwnDisplayModes: boolean
+  /** Placed blocks → whether a whole building was drawn in them, as far as somebody asked. */
+  isBuilding: WeakMap<Object3D, boolean>
+
+  // The label level of detail and the point budget
+
+  annotationLabelTimer: ReturnType<typeof setTimeout> | null
+  /** Monotonic milliseconds; 0 before the first pass. */
+  lastAnnotationLabelUpdate: number
+  vertexCountCache: WeakMap<BufferGeometry, number>
+
+  // Layers
+
+  layerTree: LayerTree | null
+  /** Layer index → shown in this session. */
+  layerVisibilityOverrides: Map<number, boolean>
+  /** Layer index → locked in this session. */
+  layerLockOverrides: Map<number, boolean>
+  /** Ids of the tree nodes whose children the panel hides. */
+  collapsedLayerIds: Set<string>
+  /** Null while no layer is isolated. */
+  isolatedLayerIndices: ReadonlySet<number> | null
+  /** Layer index → "#" and six hexadecimal digits. */
+  layerSessionColors: Map<number, string>
+  /** The layer that takes objects drawn in the session. */
+  currentLayerId: string
+  currentLayerIndex: number
+
+  // Locks, isolation and hiding
+
+  /** Object → locked (true) or unlocked (false) by the user. */
+  objectLockOverrides: Map<Object3D, boolean>
+  isolationMode: IsolationMode
+  /** What "hide" keeps visible. */
+  isolatedObjects: Set<Object3D>
+  hiddenObjects: Set<Object3D>
+  /** Objects that the file hides are shown too. */
+  showAllOverride: boolean
+  /** In the order in which they were selected. */
+  selectionItems: SelectionItem[]
+  /** Root of the first item. */
+  primarySelectedObject: Object3D | null
+  /** Every highlighted object: the members of all items. */
+  selectedMembers: Set<Object3D>
+  /** The roots of several items or of a group; empty for a single plain object. */
+  selectionRoots: Object3D[]
+  /** How the selection was made; empty for a single plain object. */
+  selectionKind: string
+  selectionDisplayName: string
+  /** The panel-number component record of a single item. */
+  selectedComponentRecord: FieldComponentRecord | null
+  /** Decides whether a tap selects a whole group of the file. */
+  fieldRecordByObject: WeakMap<Object3D, FieldComponentRecord>
+  /** The annotations of the model that give a component its number. */
+  componentByLabel: WeakMap<Object3D, FieldComponentRecord>
+  /** Objects deleted in the session: by the delete command, with a layer, or replaced by a trim or split. */
+  deletedObjects: Set<Object3D>
+  /** What the delete command removed: all objects, and the roots that were selected. */
+  deleteCommandTargets: Set<Object3D>
+  deletedRoots: Set<Object3D>
+  deletedLayerIndices: Set<number>
+  readonly sessionGroupRegistry: GroupRegistry
+  /** Id of a temporary group → the family it was joined as. */
+  sessionJoinKinds: Map<string, string>
+  /** What came apart into its faces, or into its sides. */
+  surfaceExplosions: SurfaceExplosionManager | null
+  curveExplosions: ExplosionManager | null
+}
+
+export function createOpenModelState(): OpenModelState {
+  return {
+    layerActionSheetIndex: -1,
+    renderPassCache: null,
+    selectAllCache: null,
+    filterTerms: [],
+    currentModel: null,
+    openFileInfo: null,
+    isInstalling: false,
+    modelPerformancePolicy: buildModelPerformanceProfile(),
+    renderableObjects: [],
+    objectRecords: [],
+    annotationLabelRecords: [],
+    logicalAnnotations: [],
+    modelHasHiddenObjects: false,
+    modelHasOwnDisplayModes: false,
+    isBuilding: new WeakMap(),
+    annotationLabelTimer: null,
+    lastAnnotationLabelUpdate: 0,
+    vertexCountCache: new WeakMap(),
+    layerTree: null,
+    layerVisibilityOverrides: new Map(),
+    layerLockOverrides: new Map(),
+    collapsedLayerIds: new Set(),
+    isolatedLayerIndices: null,
+    layerSessionColors: new Map(),
+    currentLayerId: '',
+    currentLayerIndex: -1,
+    objectLockOverrides: new Map(),
+    isolationMode: 'normal',
+    isolatedObjects: new Set(),
+    hiddenObjects: new Set(),
+    showAllOverride: false,
+    selectionItems: [],
+    primarySelectedObject: null,
+    selectedMembers: new Set(),
+    selectionRoots: [],
+    selectionKind: '',
+    selectionDisplayName: '',
+    selectedComponentRecord: null,
+    fieldRecordByObject: new WeakMap(),
+    componentByLabel: new WeakMap(),
+    deletedObjects: new Set(),
+    deleteCommandTargets: new Set(),
+    deletedRoots: new Set(),
+    deletedLayerIndices: new Set(),
+    sessionGroupRegistry: createGroupRegistry(),
+    sessionJoinKinds: new Map(),
+    surfaceExplosions: null,
+    curveExplosions: null,
+  }
+}

@@ -1,0 +1,50 @@
+import type { App } from '../app.ts'
+import { createFingerGestures } from './finger_gestures.ts'
+import type { GestureRecogniser } from './gesture.ts'
+import { installMarkupLayerPointers } from './markup_layer_pointers.ts'
+import { createOutsidePresses } from './outside_presses.ts'
+import { createTapRouting } from './tap_routing.ts'
+import { createToolTouches } from './tool_touches.ts'
+import { createTouchRing } from './touch_ring.ts'
+import { createViewTitles } from './view_titles.ts'
+import { createViewTouches } from './view_touches.ts'
+
+/** Puts together everything that hears the pointers of page and window. */
+export function createPointerWiring(app: App) {
+  const { navigation } = app
+  const touches = createViewTouches(app)
+  const outside = createOutsidePresses(app, touches)
+  const fingers = createFingerGestures(app, touches, createTapRouting(app))
+  const titles = createViewTitles(app)
+  /**
+   * The earlier one hears a finger first, and may keep it to itself. The guards of side panels come before them all, then the
+   * transform gizmo's.
+   */
+  const recognisers: readonly GestureRecogniser[] = [
+    touches,
+    outside,
+    fingers,
+    createToolTouches(app, touches),
+    createTouchRing(app, touches),
+    titles,
+  ]
+
+  app.notices.hear('gesturesEnded', () => {
+    for (const recogniser of recognisers) recogniser.reset()
+  })
+
+  function installPointerListeners() {
+    // A view that still turns after a flick stands still under the next finger, which takes what it sees there.
+    touches.hearTouches({ press: () => navigation.stopMainOrbitMotion() })
+    for (const recogniser of recognisers) recogniser.install()
+    installMarkupLayerPointers(app)
+  }
+
+  return {
+    installPressGuards: outside.installPressGuards,
+    installPointerListeners,
+    resetQuadPointerGestures: fingers.reset,
+    cancelSingleTitleLongPress: titles.cancelSingleTitleLongPress,
+    cancelQuadTitleLongPress: titles.cancelQuadTitleLongPress,
+  }
+}

@@ -1,0 +1,25 @@
+import type { PointerRecord } from '../base/interaction/pointer_samples.ts'
+import type { PlaneToolsServices } from './services.ts'
+
+/** The services, and what the modules of this folder call of each other besides. */
+export interface PlaneToolsParts extends PlaneToolsServices {
+  /** False when none is being drawn. */
+  cancelSectionPlaneDrawing(options?: { announce?: boolean }): boolean
+
+  openSectionPanel(): void
+
+  /** Fills the panel from the state and shows or hides the plane's frame. */
+  syncSectionPanel(): void
+
+  /** Whatever puts another plane in the place of the present one is a step of the undo history, `isKept` then. */
+  replaceSectionPlane<Answer>(label: string, replace: () => Answer): { answer: Answer; isKept: boolean }
+
+  /** Drops the plane without a word. */
+  resetSectionPlane(): void
+
+  /** Back to the world's XY plane, grid hidden. */
+  resetWorkplane(): void
+
+  /** Takes a corner of the rectangle being drawn; true when the tap was used. */
+  handleSectionDrawTap(tap: PointerRecord): boolean
+}

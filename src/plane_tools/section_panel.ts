@@ -1,0 +1,297 @@
+import { copyAsJson } from '../base/storage/stored_values.ts'
+import type { SectionSnapshot } from '../base/view/section_snapshot.ts'
+import { initialSectionPlaneState, normalizeSectionState } from '../display/core/section/section_geometry.ts'
+import type { SectionPlaneState, SectionScope } from '../display/records.ts'
+import type { SectionCaps } from '../display/section/section_caps.ts'
+import { type SectionClipping, sectionKeyOf } from '../display/section/section_clipping.ts'
+import type { SectionScene } from '../display/section/section_scene.ts'
+import { isShown, setExpanded, setPressed, setShown } from '../page/elements/element_state.ts'
+import type { App } from './app.ts'
+
+/** What the depth field offers while no depth is set. */
+const suggestedDepthMm = 100
+
+/** The panel of the section plane and its commands. */
+export function createSectionPanel(
+  { ui, session, shell, opened, planeTools, display, navigation, selection, edit, notices }: App,
+  { clearSectionCaps, updateSectionStatusText }: SectionCaps,
+  { cancelSectionRefresh }: SectionClipping,
+  {
+    showSectionPlane,
+    updateSectionPlaneMarker,
+    resetSectionPlaneHandle,
+    sectionPlaneCorners,
+    isNewCutFlipped,
+  }: SectionScene,
+) {
+  const state = session.display
+
+  function openSectionPlaneFeature() {
+    if (!opened.requireOpenModel('剖切')) return
+    notices.tell('sheetOpened', 'plane')
+    if (state.sectionPlanePlaced) openSectionPanel()
+    else planeTools.openSectionPlaneCreateDialog()
+  }
+
+  function openSectionPanel() {
+    if (!state.sectionPlanePlaced || !opened.requireOpenModel('剖切')) return
+    // The panel's scopes mean what is selected now; the plane takes the selection's place.
+    state.sectionScope = currentScope(state.sectionPlaneState)
+    if (session.opened.selectedMembers.size > 0) selection.clearSelection({ preserveSectionPlane: true })
+    state.sectionPlaneSelected = true
+    setShown(ui.sectionClippingPanel, true)
+    ui.sectionClippingPanel.querySelector('.panel-body')?.scrollTo(0, 0)
+    setExpanded(ui.sectionPreviewButton, true)
+    syncSectionPanel()
+    display.applySectionClipping()
+    edit.bringGizmoToSectionPlane()
+    keepPlaneBesidePanel()
+  }
+
+  /** The panel must not lie on the plane or its handles: the view makes room, and shows less large what is too large. */
+  function keepPlaneBesidePanel() {
+    if (!isShown(ui.sectionClippingPanel)) return
+    const everything = () => [...edit.gizmoHandlePlaces(), ...sectionPlaneCorners()]
+    if (navigation.slideIntoFreeView(everything())) return
+    navigation.frameForDoubleTap('selection')
+    if (!navigation.slideIntoFreeView(everything())) navigation.slideIntoFreeView(edit.gizmoHandlePlaces())
+  }
+
+  /** What the scopes "selected" and "layer" stand for: the selection, or without one what they stood for before. */
+  function currentScope({
+    selectedKeys,
+    layerIndex,
+  }: Pick<SectionPlaneState, 'selectedKeys' | 'layerIndex'>) {
+    const keys = selectedSectionKeys()
+    return {
+      selectedKeys: keys.length > 0 ? keys : selectedKeys,
+      layerIndex: selectedSectionLayerIndex() ?? layerIndex,
+    }
+  }
+
+  function selectedSectionKeys(): string[] {
+    const { selectionItems, selectedMembers } = session.opened
+    const selected = [...selectionItems.flatMap(({ roots }) => roots), ...selectedMembers]
+    const keys = selected.map((object) => sectionKeyOf(opened.componentBlockOf(object) ?? object))
+    return [...new Set(keys)]
+  }
+
+  function selectedSectionLayerIndex(): number | null {
+    const { primarySelectedObject, selectionItems } = session.opened
+    const [item] = selectionItems
+    const layers = [primarySelectedObject, item?.hitObject, item?.root].map((object) =>
+      object ? opened.layerIndexOf(object) : -1,
+    )
+    return layers.find((layer) => layer >= 0) ?? null
+  }
+
+  function syncSectionPanel() {
+    const section = state.sectionPlaneState
+    const { sectionPlanePlaced: placed, sectionPlaneSelected: selected } = state
+    ui.sectionClippingName.value = section.label
+    ui.sectionClippingEnabled.checked = section.enabled
+    ui.sectionClippingFlip.checked = section.flipped
+    ui.sectionClippingCustomDepth.checked = section.customDepth
+    ui.sectionClippingDepth.value = String(section.depthMillimeters || suggestedDepthMm)
+    ui.sectionClippingDepth.disabled = !section.customDepth
+    ui.sectionClippingShowPlane.checked = section.viewportEnabled
+    ui.sectionClippingCap.checked = section.capEnabled
+    ui.sectionClippingEdges.checked = section.edgeEnabled
+    ui.sectionClippingScope.value = section.scope
+    const commands = [
+      ui.selectSectionPlaneTool,
+      ui.sectionClippingDisableButton,
+      ui.sectionClippingDeleteButton,
+    ]
+    for (const command of commands) command.disabled = !placed
+    ui.sectionClippingDisableLabel.textContent = section.enabled ? '停用剖切面' : '启用剖切面'
+    setPressed(ui.sectionClippingDisableButton, placed && !section.enabled)
+
+    const isInUse = section.enabled || selected || isShown(ui.sectionClippingPanel)
+    showSectionPlane(placed && section.viewportEnabled && isInUse)
+    updateSectionPlaneMarker()
+    updateSectionStatusText()
+    display.overlayChanged()
+  }
+
+  function applySectionPanelInputs({ rebuildMaterials = true }: { rebuildMaterials?: boolean } = {}) {
+    const { selectedKeys, layerIndex } = currentScope(state.sectionScope)
+    let scope = ui.sectionClippingScope.value as SectionScope
+    if ((scope === 'selected' && selectedKeys.length === 0) || (scope === 'layer' && layerIndex === null)) {
+      scope = 'all'
+      shell.showToast('当前没有可用选择，剖切范围已改为全部物件')
+    }
+    state.sectionPlaneState = normalizeSectionState({
+      name: state.sectionPlaneState.name,
+      label: ui.sectionClippingName.value,
+      enabled: ui.sectionClippingEnabled.checked,
+      flipped: ui.sectionClippingFlip.checked,
+      customDepth: ui.sectionClippingCustomDepth.checked,
+      depthMillimeters: Number(ui.sectionClippingDepth.value),
+      viewportEnabled: ui.sectionClippingShowPlane.checked,
+      capEnabled: ui.sectionClippingCap.checked,
+      edgeEnabled: ui.sectionClippingEdges.checked,
+      scope,
+      selectedKeys,
+      layerIndex,
+    })
+    syncSectionPanel()
+    if (rebuildMaterials) display.applySectionClipping()
+    else display.scheduleSectionRefresh()
+    edit.attachTransformGizmo()
+  }
+
+  function changeSection(change: Partial<SectionPlaneState>) {
+    state.sectionPlaneState = normalizeSectionState({ ...state.sectionPlaneState, ...change })
+    syncSectionPanel()
+    display.applySectionClipping()
+  }
+
+  function toggleSectionPlane() {
+    if (!state.sectionPlanePlaced) return
+    const enabled = !state.sectionPlaneState.enabled
+    changeSection({ enabled })
+    shell.closeFloatingMenus()
+    shell.showToast(enabled ? '剖切面已启用' : '剖切面已停用；位置与方向已保留')
+  }
+
+  function recenterSectionPlane() {
+    replaceSectionPlane('重置剖切面', () => {
+      resetSectionPlaneHandle()
+      changeSection({ enabled: true, flipped: isNewCutFlipped(), customDepth: false })
+    })
+    edit.attachTransformGizmo()
+    keepPlaneBesidePanel()
+    shell.showToast('剖切面已恢复到模型中心')
+  }
+
+  /** The slab follows the typing; a depth of 0 on the way to another one does not switch it off for good. */
+  function previewSectionDepth(depthMillimeters: number) {
+    state.sectionPlaneState.depthMillimeters = depthMillimeters
+    display.scheduleSectionRefresh()
+  }
+
+  function closeSectionPanel() {
+    setShown(ui.sectionClippingPanel, false)
+    setExpanded(ui.sectionPreviewButton, false)
+    syncSectionPanel()
+    edit.attachTransformGizmo()
+    navigation.takeRoomBack()
+  }
+
+  function resetSectionPlane() {
+    cancelSectionRefresh()
+    display.restoreSectionMaterials()
+    clearSectionCaps()
+    state.sectionClippingPlanes.length = 0
+    state.sectionPlaneState = initialSectionPlaneState()
+    state.sectionPlanePlaced = false
+    state.sectionPlaneSelected = false
+    state.sectionScope = { selectedKeys: [], layerIndex: null }
+    planeTools.closeSectionPlaneCreateDialog()
+    planeTools.cancelSectionPlaneDrawing({ announce: false })
+    closeSectionPanel()
+  }
+
+  function sectionSnapshot(): SectionSnapshot {
+    const { sectionPlaneHandle: handle, sectionPlanePlaced, sectionPlaneState } = state
+    const layer = opened.layerStates().find(({ index }) => index === sectionPlaneState.layerIndex)
+    return {
+      created: sectionPlanePlaced,
+      state: sectionPlaneState,
+      layerId: layer?.id ?? '',
+      position: handle.position.toArray(),
+      quaternion: handle.quaternion.toArray() as SectionSnapshot['quaternion'],
+      scale: handle.scale.toArray(),
+    }
+  }
+
+  /** As it was stored, also when there was none. */
+  function restoreSectionPlane(stored: SectionSnapshot): string {
+    const show = () => {
+      resetSectionPlane()
+      return stored.created ? placeSectionPlane(stored) : ''
+    }
+    const { answer, isKept } = replaceSectionPlane('更换剖切面', show)
+    return [answer, isKept && '原剖切面可撤销找回'].filter(Boolean).join('；')
+  }
+
+  function placeSectionPlane({
+    state: section,
+    layerId,
+    position,
+    quaternion,
+    scale,
+  }: SectionSnapshot): string {
+    const { sectionPlaneHandle: handle } = state
+    const layer = opened.layerStates().find(({ id }) => id === layerId)
+    state.sectionPlaneState = normalizeSectionState({
+      ...section,
+      ...(layerId && { layerIndex: layer?.index }),
+    })
+    state.sectionPlanePlaced = true
+    handle.position.fromArray(position)
+    handle.quaternion.fromArray(quaternion).normalize()
+    handle.scale.fromArray(scale)
+    handle.updateMatrixWorld()
+    updateSectionPlaneMarker()
+    display.applySectionClipping()
+    syncSectionPanel()
+    // It may have been limited to a copy of that time, or to what another version of the file has no more.
+    const isMissed = state.sectionPlaneState.enabled && state.sectionCutObjects.size === 0
+    return isMissed ? '当时剖切的物件已不在模型中，未剖切' : ''
+  }
+
+  /** The plane that goes may have been placed with care: undoing brings it back. */
+  function replaceSectionPlane<Answer>(label: string, replace: () => Answer) {
+    const hadPlane = state.sectionPlanePlaced
+    let other = copyAsJson(sectionSnapshot(), null)
+    const answer = replace()
+    const exchange = () => {
+      const shown = copyAsJson(sectionSnapshot(), null)
+      resetSectionPlane()
+      if (other?.created) placeSectionPlane(other)
+      other = shown
+      return true
+    }
+    const isKept =
+      hadPlane &&
+      placeText(other) !== placeText(sectionSnapshot()) &&
+      edit.recordSessionEdit({ label, undo: exchange, redo: exchange, sparesModel: true })
+    return { answer, isKept }
+  }
+
+  function deleteSectionPlane({ announce = true }: { announce?: boolean } = {}): boolean {
+    if (!state.sectionPlanePlaced) {
+      if (announce) shell.showToast('当前没有可删除的剖切面')
+      return false
+    }
+    edit.cancelGizmoGesture({ restoreSelection: false })
+    edit.detachTransformGizmo()
+    replaceSectionPlane('删除剖切面', resetSectionPlane)
+    edit.refreshEditMenuState()
+    shell.vibrate(20)
+    if (announce) shell.showToast('已删除剖切面（模型物件不受影响）')
+    return true
+  }
+
+  return {
+    openSectionPlaneFeature,
+    openSectionPanel,
+    closeSectionPanel,
+    syncSectionPanel,
+    applySectionPanelInputs,
+    toggleSectionPlane,
+    recenterSectionPlane,
+    previewSectionDepth,
+    sectionSnapshot,
+    restoreSectionPlane,
+    replaceSectionPlane,
+    resetSectionPlane,
+    deleteSectionPlane,
+  }
+}
+
+/** A direction that was stored and comes back differs in its last digits. */
+const placeText = (section: SectionSnapshot | null) =>
+  JSON.stringify(section, (_, value) => (typeof value === 'number' ? Number(value.toPrecision(12)) : value))

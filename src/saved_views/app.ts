@@ -1,0 +1,14 @@
+import type { AppOf } from '../base/app_of.ts'
+import type { Services as Below, States as BelowStates } from '../layer_tools/app.ts'
+import type { SavedViewsParts } from './parts.ts'
+import type { SavedViewsServices } from './services.ts'
+
+/** The services of this folder and of those below it. */
+export interface Services extends Below {
+  readonly savedViews: SavedViewsServices
+}
+
+export type States = BelowStates
+
+/** What the modules of this folder are handed. */
+export type App = AppOf<Services & { readonly savedViews: SavedViewsParts }, States, 'navigation' | 'views'>

@@ -1,0 +1,36 @@
+import type { Object3D } from 'three'
+import { oncePerPass } from '../base/model/once_per_pass.ts'
+import type { SelectionItem } from '../shell/records.ts'
+import type { App } from './app.ts'
+
+/** What of the selection can be moved and edited: nothing as soon as any of it is locked. */
+export function createMovableRoots({ session, opened }: App) {
+  function selectionHasLocked(items: readonly SelectionItem[] = session.opened.selectionItems): boolean {
+    const isLocked = opened.isEffectivelyLocked
+    return opened.withPassCache(() =>
+      items.some(({ roots, members }) => roots.some(isLocked) || members.some(isLocked)),
+    )
+  }
+
+  const rootsOfSelection = oncePerPass(
+    () => session.opened.renderPassCache,
+    () => session.opened.selectionItems,
+    findTransformableRoots,
+  )
+
+  const transformableRoots = (): Object3D[] => [...opened.withPassCache(rootsOfSelection)]
+
+  function findTransformableRoots(items: readonly SelectionItem[]): Object3D[] {
+    if (selectionHasLocked(items)) return []
+    const { currentModel } = session.opened
+    return session.opened.sessionGroupRegistry.outermostMutableRoots(
+      items.flatMap(({ roots }) => roots),
+      {
+        stopAt: currentModel,
+        canTransform: (object) => object !== currentModel && object !== session.display.gizmoPivot,
+      },
+    )
+  }
+
+  return { selectionHasLocked, transformableRoots }
+}

@@ -1,0 +1,85 @@
+import { Object3D } from 'three'
+import { expect, test } from 'vitest'
+import { createFakeUi } from '../../tests/support/fake_elements.ts'
+import { createRecordingApp } from '../../tests/support/recording_app.ts'
+import type { ShellServices } from '../shell/services.ts'
+import { createSelectionCommands } from './waiting_command.ts'
+
+function createCommands() {
+  const { app, calls } = createRecordingApp()
+  const ui = createFakeUi()
+  app.session.opened.currentModel = new Object3D()
+  let selected: Object3D[] = []
+  app.selection.transformableRoots = () => selected
+  const commands = createSelectionCommands({ ...app, ui })
+  app.shell.setToolMode = () => commands.showCommandPrompt()
+  const toasts = () => calls.filter(([name]) => name === 'shell.showToast').map(([, text]) => text)
+  const guides = () =>
+    calls
+      .filter(([name]) => name === 'shell.showToolGuide')
+      .map((call) => (call[3] as NonNullable<Parameters<ShellServices['showToolGuide']>[2]>).stepLabel)
+  const select = (count: number) => {
+    selected = Array.from({ length: count }, () => new Object3D())
+  }
+  return { ...commands, session: app.session, ui, calls, toasts, guides, select }
+}
+
+test('with a fitting selection the command runs at once', () => {
+  const { startSelectionCommand, select, session, calls } = createCommands()
+  select(1)
+  let runs = 0
+  expect(startSelectionCommand('移动', () => runs++)).toBe(true)
+  expect([runs, session.shell.pendingCommand, calls]).toEqual([1, null, []])
+})
+
+test('without a model nothing starts', () => {
+  const { startSelectionCommand, session, toasts } = createCommands()
+  session.opened.currentModel = null
+  expect(startSelectionCommand('移动', () => expect.fail())).toBe(false)
+  expect(toasts()).toEqual(['请先打开3DM模型'])
+})
+
+test('a command for one object runs with the first pick', () => {
+  const { startSelectionCommand, finishPendingCommand, select, session, toasts, guides } = createCommands()
+  let runs = 0
+  startSelectionCommand('移动', () => runs++)
+  expect(toasts()).toEqual(['“移动”已启动：现在请选择物件'])
+  expect(guides()).toEqual(['0/1'])
+  select(1)
+  expect(finishPendingCommand()).toBe(true)
+  expect([runs, session.shell.pendingCommand]).toEqual([1, null])
+  expect(finishPendingCommand()).toBe(false)
+})
+
+test('a command for several objects waits for the finish button, which waits for the selection', () => {
+  const { startSelectionCommand, finishPendingCommand, select, ui, toasts, guides } = createCommands()
+  let runs = 0
+  select(1)
+  startSelectionCommand('临时群组', () => runs++, { minimum: 2, notReadyMessage: '至少 2 个' })
+  expect(ui.finishDrawingTool.disabled).toBe(true)
+  finishPendingCommand({ force: true })
+  expect(toasts().at(-1)).toBe('至少 2 个')
+  select(2)
+  finishPendingCommand()
+  expect([runs, ui.finishDrawingTool.disabled]).toEqual([0, false])
+  finishPendingCommand({ force: true })
+  expect(runs).toBe(1)
+  expect(guides()).toEqual(['1/2+', '1/2+', '2/2+'])
+})
+
+test('a selection of the wrong kind is dropped before the command waits', () => {
+  const { startSelectionCommand, select, calls } = createCommands()
+  select(2)
+  startSelectionCommand('修剪', () => expect.fail(), { isReady: () => false })
+  expect(calls[0]).toEqual(['selection.clearSelection'])
+})
+
+test('a new command takes the place of a waiting one without a word about it', () => {
+  const { startSelectionCommand, cancelPendingCommand, toasts, session } = createCommands()
+  startSelectionCommand('移动', () => expect.fail())
+  startSelectionCommand('复制', () => expect.fail())
+  expect(session.shell.pendingCommand?.label).toBe('复制')
+  cancelPendingCommand()
+  expect(toasts()).toEqual(['“移动”已启动：现在请选择物件', '“复制”已启动：现在请选择物件', '已取消“复制”'])
+  expect(cancelPendingCommand()).toBe(false)
+})

@@ -1,0 +1,92 @@
+import type { PendingCommand } from '../shell/state.ts'
+import type { App } from './app.ts'
+import type { SelectionServices } from './services.ts'
+
+/** Commands that need a selection: they run at once when it fits, else they wait until enough objects are picked. */
+export function createSelectionCommands({ ui, session, shell, selection, notices }: App) {
+  const state = session.shell
+
+  const startSelectionCommand: SelectionServices['startSelectionCommand'] = (
+    label,
+    execute,
+    options = {},
+  ) => {
+    if (!session.opened.currentModel) {
+      shell.showToast('请先打开3DM模型')
+      return false
+    }
+    const { minimum = 1, isReady = null, notReadyMessage = '', inSelectMenu = false } = options
+    const command = { label, execute, minimum: Math.max(1, minimum), isReady, notReadyMessage, inSelectMenu }
+    if (isReadyToRun(command)) {
+      execute()
+      return true
+    }
+    cancelPendingCommand({ announce: false })
+    // Enough objects, but of the wrong kind: the user starts afresh.
+    if (isReady && selectedTargetCount() >= command.minimum) selection.clearSelection()
+    shell.closeFloatingMenus()
+    state.pendingCommand = command
+    shell.setToolMode('select')
+    const more = command.minimum > 1 ? '，选够后点完成' : ''
+    shell.showToast(`“${label}”已启动：现在请选择物件${more}`, 4200)
+    return true
+  }
+
+  const finishPendingCommand: SelectionServices['finishPendingCommand'] = ({ force = false } = {}) => {
+    const command = state.pendingCommand
+    if (!command) return false
+    const ready = isReadyToRun(command)
+    // With several objects the user says when it is enough.
+    if (ready && (command.minimum === 1 || force)) {
+      dropPendingCommand()
+      command.execute()
+      return true
+    }
+    showCommandPrompt()
+    if (!ready && force)
+      shell.showToast(command.notReadyMessage || `“${command.label}”选择的物件数量或类型还不符合要求`)
+    return true
+  }
+
+  function cancelPendingCommand({ announce = true } = {}): boolean {
+    const command = state.pendingCommand
+    if (!command) return false
+    dropPendingCommand()
+    if (announce) shell.showToast(`已取消“${command.label}”`)
+    return true
+  }
+
+  function dropPendingCommand() {
+    state.pendingCommand = null
+    ui.finishDrawingTool.disabled = false
+    shell.hideToolGuide()
+    notices.tell('waitingCommandChanged')
+  }
+
+  function isReadyToRun(command: PendingCommand): boolean {
+    return command.isReady ? command.isReady() : selectedTargetCount() >= command.minimum
+  }
+
+  /** 0 as soon as anything selected is locked. */
+  function selectedTargetCount(): number {
+    return selection.transformableRoots().length
+  }
+
+  function showCommandPrompt() {
+    const command = state.pendingCommand
+    if (!command) return
+    const { label, minimum } = command
+    const count = selectedTargetCount()
+    const several = minimum > 1
+    shell.showToolGuide(
+      `命令 · ${label}`,
+      several
+        ? `请继续点选物件；当前 ${count} 个，至少需要 ${minimum} 个。选够后点“完成”。`
+        : '请在模型中点选要执行命令的物件；选中后会立即进入下一步。',
+      { stepLabel: `${count}/${minimum}${several ? '+' : ''}`, canFinish: several, cancelLabel: '取消命令' },
+    )
+    ui.finishDrawingTool.disabled = several && !isReadyToRun(command)
+  }
+
+  return { startSelectionCommand, showCommandPrompt, finishPendingCommand, cancelPendingCommand }
+}

@@ -1,0 +1,59 @@
+import type { App } from './app.ts'
+
+/** What happens here when something happened below. */
+export function hearNotices({ session, notices, opened, edit }: App) {
+  const state = session.edit
+  notices.hear('modelLeaves', () => {
+    edit.disableTransformGizmo()
+    edit.closeObjectPropertiesDialog()
+    if (state.geometryParameterCommand) edit.closeGeometryParameterDialog()
+    state.sessionHistory.clear()
+    edit.refreshHistoryButtons()
+    edit.closeBatchMeasurementSizeDialog({ render: false, restoreFocus: false })
+  })
+  notices.hear('modelIsTakenApart', () => {
+    session.opened.sessionGroupRegistry.reset()
+    session.opened.sessionJoinKinds.clear()
+    session.opened.curveExplosions?.restoreAll()
+    session.opened.surfaceExplosions?.restoreAll()
+    edit.disposeDuplicatedEdges()
+    edit.disposeSessionGeometry()
+    edit.clearDirectionArrows()
+    for (const geometry of state.reversedGeometries) geometry.dispose()
+    state.reversedGeometries.clear()
+    state.sessionTransformOrigins.clear()
+    opened.clearSessionRemoved()
+  })
+  notices.hear('toolChanged', ({ mode }) => {
+    if (!session.edit.transformGizmoEnabled) return
+    if (mode === 'select' || mode === 'zoom-selected') {
+      edit.attachTransformGizmo()
+    } else {
+      edit.detachTransformGizmo()
+      edit.setTransformPanelVisible(false)
+    }
+  })
+  notices.hear('gesturesEnded', () => edit.resetGizmoPointers())
+  notices.hear('panelOpened', (panel) => {
+    edit.setTransformPanelVisible(false)
+    if (panel === 'select' || panel === 'output') edit.refreshEditMenuState()
+  })
+  notices.hear('panelsClosed', (which) => {
+    if (which !== 'all') return
+    edit.closeTransformPrecisionDialog({ restoreFocus: false })
+    edit.closeObjectPropertiesDialog({ restoreFocus: false })
+  })
+  notices.hear('selectionChanges', () => edit.clearDirectionArrows())
+  notices.hear('selectionChanged', () => edit.attachTransformGizmo())
+  notices.hear('selectionDescribed', () => {
+    edit.updateBatchMeasurementSizeTool()
+    edit.refreshTextEditPanel()
+  })
+  notices.hear('sectionPlanePicked', () => {
+    edit.refreshEditMenuState()
+    edit.bringGizmoToSectionPlane()
+  })
+  notices.hear('marksDrawn', () => edit.updateBatchMeasurementSizeTool())
+  notices.hear('analysisChanged', () => edit.refreshEditMenuState())
+  notices.hear('activeViewChanged', (camera, element) => edit.bindGizmosToView(camera, element))
+}

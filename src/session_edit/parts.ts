@@ -1,0 +1,94 @@
+import type { Camera, Object3D } from 'three'
+import type { PointerRecord } from '../base/interaction/pointer_samples.ts'
+import type { MeasurementMark } from '../base/markup/markup_record.ts'
+import type { SelectionItem } from '../shell/records.ts'
+import type { TransformSnapshot } from './records.ts'
+import type { SessionEditServices } from './services.ts'
+import type { CurveDrawingMode } from './tools/curve_drawing.ts'
+
+/** The services, and what the modules of this folder call of each other besides. */
+export interface SessionEditParts extends SessionEditServices {
+  /** Enables and titles the batch font-size button for the current selection. */
+  updateBatchMeasurementSizeTool(): void
+
+  /** Enables and titles the undo and redo buttons. */
+  refreshHistoryButtons(): void
+
+  /** Selects objects again after an undo or redo; the number of items. */
+  reselectObjects(
+    objects: readonly Object3D[],
+    kind?: string,
+    options?: { preserveView?: boolean; selectionItems?: readonly SelectionItem[] },
+  ): number
+
+  /** Refills the text panel from the selected labels. */
+  refreshTextEditPanel(): void
+
+  /** The gizmos work in this view: its camera and the element that takes its pointer input. */
+  bindGizmosToView(camera: Camera, element: HTMLElement): void
+
+  /** True while a press or a drag on the gizmo runs. */
+  hasGizmoGesture(): boolean
+
+  /** Cancels the gizmo's gesture and expects no release of its fingers any more. */
+  resetGizmoPointers(): void
+
+  /** The size of the gizmo's handles, as a share of the full one. */
+  setGizmoSize(size: number): void
+
+  /** Rotations in quarter turns only. */
+  setGizmoRotationSnap(on: boolean): void
+
+  /** Texts and buttons of the transform panel. */
+  refreshTransformPanel(): void
+
+  /** Bounds, records and the section after objects were moved. `selectsNext`: selecting them will show what is selected. */
+  refreshAfterTransform(roots: readonly Object3D[], options?: { selectsNext?: boolean }): void
+
+  /** Records a transform that has been applied already. */
+  recordTransformEdit(
+    label: string,
+    before: TransformSnapshot,
+    kind?: string,
+    options?: { selectionItems?: readonly SelectionItem[] },
+  ): boolean
+
+  /** Removes the direction arrows. */
+  clearDirectionArrows(): void
+
+  /** Removes and disposes the curves copied from edges. */
+  disposeDuplicatedEdges(): void
+
+  /** Removes and disposes everything drawn in the session. */
+  disposeSessionGeometry(): void
+
+  /** Offers a tap; true when it was taken. */
+  handlePointToPointTap(tap: PointerRecord): boolean
+
+  /** Offers a tap; true when it was taken. */
+  handleTrimSplitTap(tap: PointerRecord): boolean
+
+  /** Ends the tool; false when it does not run. */
+  finishTrimSplit(outcome?: 'finish' | 'cancel'): boolean
+
+  /** Starts drawing points or curves. */
+  startCurveDrawing(kind: CurveDrawingMode): void
+
+  /** Offers a tap; true when it was taken. */
+  handleCurveDrawingTap(tap: PointerRecord): boolean
+
+  /** Ends the drawing and keeps what is complete; false when the tool does not run. */
+  finishCurveDrawing(outcome?: 'finish' | 'cancel'): boolean
+
+  /** Starts copying surface edges as curves. */
+  startDuplicateEdge(): void
+
+  /** Offers a tap; true when it was taken. */
+  handleDuplicateEdgeTap(tap: PointerRecord): boolean
+
+  /** For a dimension of such a box: selects the whole box; false for other marks. */
+  selectMinimumBoundingBoxOfMark(mark: MeasurementMark): boolean
+
+  /** Runs an advanced command on the selection. */
+  runAdvancedCommand(key: string): void
+}

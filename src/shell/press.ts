@@ -1,0 +1,82 @@
+import { doubleTapMs, longPressMs, type PointerLike } from '../base/interaction/pointer_samples.ts'
+import type { App } from './app.ts'
+import { guardAgainstClickOf } from './core/side_panel_presses.ts'
+import type { FirstTap } from './records.ts'
+
+/** The second tap of a double tap must still find what the first one leaves to be done. */
+const secondTapDelayMs = doubleTapMs + 20
+
+/**
+ * The press in progress: it may become a long one, be the first tap of a double tap, and leave something to be done a little later.
+ * The recognisers follow the fingers; whoever ends a gesture, from within or from outside, does it here.
+ */
+export function createPress({ session, notices }: App) {
+  const state = session.shell
+
+  function startLongPress(work: () => void) {
+    clearLongPressTimer()
+    state.longPressFired = false
+    state.longPressTimer = window.setTimeout(() => {
+      state.longPressTimer = 0
+      state.longPressFired = true
+      work()
+    }, longPressMs)
+  }
+
+  function clearLongPressTimer() {
+    window.clearTimeout(state.longPressTimer)
+    state.longPressTimer = 0
+  }
+
+  function endPress(): boolean {
+    for (const finger of state.fingers.values()) finger.mayTap = false
+    clearLongPressTimer()
+    const fired = state.longPressFired
+    state.longPressFired = false
+    return fired
+  }
+
+  function endDoubleTap() {
+    state.doubleTapState = null
+  }
+
+  function keepFirstTap(tap: FirstTap | null) {
+    state.doubleTapState = tap
+  }
+
+  function endGestures() {
+    state.ghostClickGuard = null
+    endPress()
+    endDoubleTap()
+    notices.tell('gesturesEnded')
+  }
+
+  function guardAgainstOwnClick(tap: PointerLike) {
+    state.ghostClickGuard = guardAgainstClickOf(tap)
+  }
+
+  function unlessTappedAgain(work: () => void) {
+    dropDeferredWork()
+    state.deferredWorkTimer = window.setTimeout(() => {
+      state.deferredWorkTimer = 0
+      work()
+    }, secondTapDelayMs)
+  }
+
+  function dropDeferredWork() {
+    window.clearTimeout(state.deferredWorkTimer)
+    state.deferredWorkTimer = 0
+  }
+
+  return {
+    startLongPress,
+    clearLongPressTimer,
+    endPress,
+    endDoubleTap,
+    keepFirstTap,
+    endGestures,
+    guardAgainstOwnClick,
+    unlessTappedAgain,
+    dropDeferredWork,
+  }
+}
