@@ -1,12 +1,12 @@
 import { expect, test } from 'vitest'
-import type { AppOf } from '../src/app.ts'
+import type { App as Display } from '../src/display/app.ts'
+import type { App as PageControls } from '../src/page_controls/app.ts'
 import { createRecordingApp } from './support/recording_app.ts'
 
 test('a folder writes its own slice of the session state; writing another one does not compile', () => {
-  const { session }: AppOf<'field' | 'markList'> = createRecordingApp().app
-  session.field.siteIssues = [{}]
-  session.markList.selectedMarkupIds.add('a')
-  expect(session.field.siteIssues).toHaveLength(1)
+  const { session }: PageControls = createRecordingApp().app
+  session.pageControls.modePickerView = 'front'
+  expect(session.pageControls.modePickerView).toBe('front')
 
   const { opened, selection } = session
   const attempts = [
@@ -24,4 +24,16 @@ test('a folder writes its own slice of the session state; writing another one do
     () => (selection.selectionFilter.enabled = true),
   ]
   expect(attempts).toHaveLength(6)
+})
+
+test('calling or reading upwards does not compile', () => {
+  const { app } = createRecordingApp()
+  const display: Display = app
+  const attempts = [
+    // @ts-expect-error: a service
+    () => display.navigation.stopAutoOrbit(),
+    // @ts-expect-error: a slice of the session state
+    () => display.session.selection,
+  ]
+  expect(attempts).toHaveLength(2)
 })

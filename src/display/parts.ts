@@ -16,7 +16,7 @@ export interface DisplayParts extends DisplayServices {
   /** Texts of the model were sized, turned, shown or left out for the camera. */
   textsPlaced(): void
 
-  /** Draws the scene as if the display mode were another one; call it through `shell.runQuadDisplayModePass`. */
+  /** Draws the scene as if the display mode were another one; call it through `runQuadDisplayModePass`. */
   renderInDisplayMode(mode: DisplayMode, camera: Camera, options?: { dynamicBounds?: boolean }): void
 
   /** Frees the boxes that stand in for the model while the view moves. */
@@ -37,7 +37,7 @@ export interface DisplayParts extends DisplayServices {
   /** The same for many, of which those that look alike share the work. */
   applyDisplayMaterials(objects: Iterable<Object3D>): void
 
-  /** The same for every renderable; wrapped by `shell.runDisplayModePass`. */
+  /** The same for every renderable; wrapped by `runDisplayModePass`. */
   rebuildDisplayMaterialsInSteps(options?: { refreshHighlights?: boolean }): Generator<void, void>
 
   /** The same for those who look at each object anyway. They call `end` when none wears anything else any more. */
@@ -49,10 +49,10 @@ export interface DisplayParts extends DisplayServices {
    */
   applyHighlightMaterials(options?: { letGo?: readonly Object3D[] }): void
 
-  /** The same, limited to what a selection change touched where that is enough; wrapped by `shell.runMaterialPass`. */
+  /** The same, limited to what a selection change touched where that is enough; wrapped by `runMaterialPass`. */
   fastHighlightPass(): void
 
-  /** The visibility pass, skipped where a selection change cannot matter; wrapped by `shell.runVisibilityPass`. */
+  /** The visibility pass, skipped where a selection change cannot matter; wrapped by `runVisibilityPass`. */
   fastVisibilityPass(changed?: readonly Object3D[]): void
 
   /** Runs a material pass as if these objects were the whole model. */

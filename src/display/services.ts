@@ -157,7 +157,7 @@ export interface DisplayServices {
   buildPlanarLabelProxies(): void
 
   /**
-   * Sizes and turns the labels for the camera; wrapped by `shell.runAnnotationLabelPass`. In a picture with more pixels for each
+   * Sizes and turns the labels for the camera; wrapped by `display.runAnnotationLabelPass`. In a picture with more pixels for each
    * CSS pixel of the view, smaller ones can be read; text dots keep apart in the one of the four views that is `pictured`.
    */
   updateAnnotationDisplay(pixelScale?: number, pictured?: ViewKey): void
@@ -172,7 +172,7 @@ export interface DisplayServices {
   /** Binds edge work to a model root; on every index build. */
   bindModelEdgeTaskOwner(root: Object3D | null): EdgeTaskSnapshot
 
-  /** Starts or stops the building of edges; the setting itself is changed through `shell.changeSettings`. */
+  /** Starts or stops the building of edges; the setting itself is changed through `changeSettings`. */
   setModelEdgesEnabled(enabled: boolean): void
 
   /** The display mode of the settings needs edges. */
