@@ -17,7 +17,7 @@ test('a folder writes its own slice of the session state; writing another one do
     // @ts-expect-error: a set
     () => opened.hiddenObjects.clear(),
     // @ts-expect-error: a map
-    () => session.opened.sessionJoinKinds.set('a', 'curve'),
+    () => session.opened.layerVisibilityOverrides.set(0, true),
     // @ts-expect-error: a list
     () => opened.selectionItems.push(),
     // @ts-expect-error: a field of a record in the slice

@@ -84,10 +84,6 @@ function look(from: [number, number, number], up: [number, number, number] = [0,
   camera.position.set(...from)
   camera.lookAt(2500, 0, 0)
   camera.updateMatrixWorld()
-  for (const annotation of app.session.opened.logicalAnnotations) {
-    const distance = camera.position.distanceTo(annotation.anchor)
-    annotation.projectedSpanPixels = 5000 * app.views.mainPixelsPerWorldUnit(distance)
-  }
   app.display.updateAnnotationDisplay()
 }
 

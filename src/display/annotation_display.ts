@@ -116,7 +116,8 @@ export function createAnnotationDisplay(app: App) {
     const { label, annotation } = shown
     label.visible = false
     proxy.visible = false
-    const wanted = annotation.viewportVisible && (selected || annotation.lodVisible)
+    const { annotationsOutOfView, annotationsLeftOut } = session.display
+    const wanted = !annotationsOutOfView.has(annotation) && (selected || !annotationsLeftOut.has(annotation))
     if (!wanted || dataOf(label).tavikBaseVisible === false) return
 
     const settings = session.shell.displaySettings

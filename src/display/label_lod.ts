@@ -16,43 +16,50 @@ const PASS_INTERVAL_MS = 120
  */
 export function createLabelLod({ ui, session, display }: App, lookups: ObjectLookups) {
   const state = session.opened
+  let timer: ReturnType<typeof setTimeout> | null = null
+  /** Monotonic milliseconds; 0 before the first pass. */
+  let lastPass = 0
 
   function scheduleAnnotationLodUpdate(forced = false) {
     if (state.logicalAnnotations.length === 0) return
-    if (state.annotationLabelTimer !== null) {
+    if (timer !== null) {
       if (!forced) return
-      clearTimeout(state.annotationLabelTimer)
+      clearTimeout(timer)
     }
-    const sinceLast = performance.now() - state.lastAnnotationLabelUpdate
+    const sinceLast = performance.now() - lastPass
     const delay = forced ? 0 : Math.max(0, PASS_INTERVAL_MS - sinceLast)
-    state.annotationLabelTimer = setTimeout(display.runAnnotationScalePass, delay)
+    timer = setTimeout(display.runAnnotationScalePass, delay)
   }
 
   function resetAnnotationLod() {
-    if (state.annotationLabelTimer !== null) clearTimeout(state.annotationLabelTimer)
-    state.annotationLabelTimer = null
-    state.lastAnnotationLabelUpdate = 0
-    state.vertexCountCache = new WeakMap()
+    if (timer !== null) clearTimeout(timer)
+    timer = null
+    lastPass = 0
+    session.display.annotationsOutOfView = new Set()
+    session.display.annotationsLeftOut = new Set()
   }
 
   function updateAnnotationLabelLod() {
-    state.annotationLabelTimer = null
-    state.lastAnnotationLabelUpdate = performance.now()
+    timer = null
+    lastPass = performance.now()
     if (!state.currentModel || state.logicalAnnotations.length === 0) return
 
-    const accepted = acceptedAnnotations()
+    const { outOfView, leftOut } = judgeAnnotations()
+    session.display.annotationsOutOfView = outOfView
+    session.display.annotationsLeftOut = leftOut
     for (const annotation of state.logicalAnnotations) {
-      annotation.lodVisible = accepted.has(annotation)
+      const isInView = !outOfView.has(annotation)
+      const isLeftOut = leftOut.has(annotation)
       for (const member of annotation.members) {
         // The lines of a dimension stay when its label is left out.
-        const shown = annotation.lodVisible || Boolean(kindFlags(member).isLine)
-        member.visible = dataOf(member).tavikBaseVisible === true && annotation.viewportVisible && shown
+        const shown = !isLeftOut || Boolean(kindFlags(member).isLine)
+        member.visible = dataOf(member).tavikBaseVisible === true && isInView && shown
       }
     }
     display.runAnnotationLabelPass()
   }
 
-  function acceptedAnnotations(): Set<LogicalAnnotation> {
+  function judgeAnnotations() {
     const profile = state.modelPerformancePolicy
     const camera = session.views.activeCamera
     camera.updateMatrixWorld()
@@ -63,39 +70,40 @@ export function createLabelLod({ ui, session, display }: App, lookups: ObjectLoo
     const selectedRoots = selectedAnnotationRoots()
     const { selectedMembers } = session.opened
 
-    const accepted = new Set<LogicalAnnotation>()
+    const outOfView = new Set<LogicalAnnotation>()
+    const leftOut = new Set<LogicalAnnotation>()
     const candidates: { annotation: LogicalAnnotation; span: number; distance: number }[] = []
     for (const annotation of state.logicalAnnotations) {
       const { root, members, anchor, bounds } = annotation
-      annotation.baseVisible = members.some((member) => dataOf(member).tavikBaseVisible === true)
-      if (!annotation.baseVisible) continue
+      if (!members.some((member) => dataOf(member).tavikBaseVisible === true)) continue
       // The four views have cameras of their own: what this one doesn't see may be in another.
-      annotation.viewportVisible =
+      const isInView =
         session.views.quadViewActive ||
         frustum.containsPoint(anchor) ||
         (!bounds.isEmpty() && frustum.intersectsBox(bounds))
-      if (!annotation.viewportVisible) continue
-      const span = projectedSpanPixels(annotation, direction, height)
-      annotation.projectedSpanPixels = span
+      if (!isInView) {
+        outOfView.add(annotation)
+        continue
+      }
       const type = dataOf(root).objectType
-      if (
+      const isAlwaysShown =
         type === 'Text' ||
         type === 'TextDot' ||
         selectedRoots.has(root) ||
         members.some((member) => selectedMembers.has(member))
-      ) {
-        accepted.add(annotation)
-      } else if (!profile.annotationsUseLod || span >= profile.minimumLabelPixels) {
+      if (isAlwaysShown) continue
+      leftOut.add(annotation)
+      const span = projectedSpanPixels(annotation, direction, height)
+      if (!profile.annotationsUseLod || span >= profile.minimumLabelPixels)
         candidates.push({ annotation, span, distance: camera.position.distanceToSquared(anchor) })
-      }
     }
 
     candidates.sort((a, b) => b.span - a.span || a.distance - b.distance)
     for (const [acceptedLabelCount, { annotation, span }] of candidates.entries()) {
       if (!acceptAnnotationLabel({ projectedSpanPixels: span, acceptedLabelCount }, profile)) break
-      accepted.add(annotation)
+      leftOut.delete(annotation)
     }
-    return accepted
+    return { outOfView, leftOut }
   }
 
   function projectedSpanPixels(annotation: LogicalAnnotation, direction: Vector3, height: number): number {

@@ -17,6 +17,7 @@ import type { Point3 } from '../base/geometry/points.ts'
 import type { MaterialSlot } from '../base/model/object_data.ts'
 import type { DisplayMode } from '../base/view/display_modes.ts'
 import { VIEW_KEYS, type ViewKey } from '../base/view/view_keys.ts'
+import type { LogicalAnnotation } from '../open_model/records.ts'
 import type { SectionCap } from './core/section/section_cap.ts'
 import { initialSectionPlaneState } from './core/section/section_geometry.ts'
 import { worldXYWorkplane } from './core/workplane_geometry.ts'
@@ -86,6 +87,9 @@ export interface DisplayState {
   drawnDisplayMode: DisplayMode | null
   /** The file's view that it stands for, where objects have display modes of their own. */
   drawnViewportId: string
+  /** What the label level of detail found for the camera: texts and dimensions outside of the view, and labels that it has no room for. */
+  annotationsOutOfView: ReadonlySet<LogicalAnnotation>
+  annotationsLeftOut: ReadonlySet<LogicalAnnotation>
   /** The view is on the move: what is too fine to be seen then is left out. */
   viewMoving: boolean
 
@@ -186,6 +190,8 @@ export function createDisplayState(): DisplayState {
 
     drawnDisplayMode: null,
     drawnViewportId: '',
+    annotationsOutOfView: new Set(),
+    annotationsLeftOut: new Set(),
     viewMoving: false,
 
     objectsOfPass: null,

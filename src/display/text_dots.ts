@@ -129,7 +129,8 @@ export function createTextDots({ ui, session, display }: App) {
   ) {
     const data = dataOf(label)
     data.tavikIsCovered = covered.has(label)
-    label.visible = data.tavikBaseVisible !== false && annotation.viewportVisible && !data.tavikIsCovered
+    const isInView = !session.display.annotationsOutOfView.has(annotation)
+    label.visible = data.tavikBaseVisible !== false && isInView && !data.tavikIsCovered
     const setting = session.shell.displaySettings.textDotScale
     const factor = Math.max(
       setting * (label === found ? 1 : (shares.get(label) ?? 1)),

@@ -41,10 +41,6 @@ function dimension(place: [number, number, number], span: number, objectType = '
     bounds: new Box3(),
     worldSpan: span,
     hasScreenSpaceLabel: false,
-    projectedSpanPixels: 0,
-    baseVisible: true,
-    viewportVisible: true,
-    lodVisible: true,
   }
   app.session.opened.logicalAnnotations.push(annotation)
   return annotation
@@ -77,7 +73,7 @@ test('a heavy drawing keeps its largest labels, all lines, all texts and what is
   const largest = dimension([0, 0, -100], 20)
   app.session.opened.selectedMembers.add(selected.members[0]!)
   app.display.updateAnnotationLabelLod()
-  expect([largest, near, far, small, text, selected].map((annotation) => annotation.lodVisible)).toEqual([
+  expect([largest, near, far, small, text, selected].map((annotation) => shown(annotation)[0])).toEqual([
     true,
     true,
     false,

@@ -5,7 +5,7 @@ import type { SessionLayers } from './layer_state.ts'
 
 /** Takes the open model out of the session and leaves nothing behind that refers to it. Each folder forgets by itself what it knows. */
 export function createClosing(
-  { session, notices, shell }: App,
+  { session, notices, shell, opened }: App,
   { resetLayerState }: Pick<SessionLayers, 'resetLayerState'>,
 ) {
   const state = session.opened
@@ -21,6 +21,8 @@ export function createClosing(
       session.shell.scene.remove(state.currentModel)
       disposeModelTree(state.currentModel)
     }
+    opened.groups.reset()
+    opened.surfaceGroups.reset()
     forgetIndex()
     notices.tell('modelGone')
   }
@@ -48,6 +50,8 @@ export function createClosing(
 
   function forgetIndex() {
     state.currentModel = null
+    state.deletedObjects.clear()
+    state.deletedLayerIndices.clear()
     state.openFileInfo = null
     state.modelPerformancePolicy = buildModelPerformanceProfile()
     state.renderableObjects = []

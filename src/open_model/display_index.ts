@@ -352,10 +352,6 @@ function logicalAnnotation(root: Object3D, members: readonly Object3D[]): Logica
     members,
     ...annotationPlace(root, members),
     hasScreenSpaceLabel: labelsOf(members).some(isScreenSpaceLabel),
-    projectedSpanPixels: 0,
-    baseVisible: true,
-    viewportVisible: true,
-    lodVisible: true,
   }
 }
 

@@ -1,5 +1,7 @@
 import type { App } from './app.ts'
 import { createClosing } from './closing.ts'
+import { createGroupRegistry } from './core/group_registry.ts'
+import { createSurfaceGroups } from './core/surface_groups.ts'
 import { createDisplayIndex } from './display_index.ts'
 import { createHiddenReason } from './hidden_reason.ts'
 import { LabelMaker } from './labels/label_sprites.ts'
@@ -21,6 +23,8 @@ export function createOpenModel(app: App): OpenModelServices {
   const sessionLabels = new LabelMaker()
   const layers = createLayerState(app, lookups)
   return {
+    groups: createGroupRegistry(),
+    surfaceGroups: createSurfaceGroups(),
     ...lookups,
     ...createModelUnit(app),
     createLabelSprite: sessionLabels.createLabelSprite.bind(sessionLabels),

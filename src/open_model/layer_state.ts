@@ -4,7 +4,7 @@ import type { ObjectLookups } from './object_lookups.ts'
 import type { LayerState, LayerTreeNode, LayerTreeState, RequestedLayer } from './records.ts'
 
 /** What the user changes about layers, for this viewing only. The file's own layer records stay as they are. */
-export function createLayerState({ session, notices, opened }: App, { modelLayers }: ObjectLookups) {
+export function createLayerState({ session, notices }: App, { modelLayers }: ObjectLookups) {
   const state = session.opened
 
   function layerTreeState(): LayerTreeState {
@@ -19,7 +19,6 @@ export function createLayerState({ session, notices, opened }: App, { modelLayer
 
   function rebuildLayerTreeFromModel() {
     clearLayerState()
-    opened.clearSessionRemoved()
     state.layerTree = buildLayerTree(modelLayers())
     for (const node of state.layerTree.nodes) {
       seedOverrides(node)

@@ -38,7 +38,7 @@ const objectTypeLabels: Readonly<Partial<Record<ObjectType | 'Unknown', string>>
  * Answers for any scene object what comes from it and its ancestors. All walks end below the model root. Inside a
  * whole-model pass the shell's cache answers for objects that were asked about before.
  */
-export function createObjectLookups({ session }: App) {
+export function createObjectLookups({ session, opened }: App) {
   const state = session.opened
 
   /** The first answer from the object and its ancestors below the model root, nearest first. */
@@ -87,7 +87,7 @@ export function createObjectLookups({ session }: App) {
   }
 
   function isComponentBlock(block: Object3D): boolean {
-    const isTakenApart = session.opened.sessionGroupRegistry.isImportedGroupingIgnored({
+    const isTakenApart = opened.groups.isImportedGroupingIgnored({
       owner: block,
       key: block.uuid,
     })

@@ -6,6 +6,8 @@ import type { ModelPerformanceProfile } from './records.ts'
 /** Keeps huge scans usable: all point clouds together draw no more points than the phone's budget. */
 export function createPointBudget({ session }: App) {
   const state = session.opened
+  /** Of clouds that are drawn thinned now. */
+  const fullPointCounts = new WeakMap<BufferGeometry, number>()
 
   function applyPointCloudBudget(profile: ModelPerformanceProfile) {
     const clouds = state.renderableObjects.filter(
@@ -25,10 +27,10 @@ export function createPointBudget({ session }: App) {
   }
 
   function fullPointCount(geometry: BufferGeometry): number {
-    let count = state.vertexCountCache.get(geometry)
+    let count = fullPointCounts.get(geometry)
     if (count === undefined) {
       count = geometry.getAttribute('position').count
-      state.vertexCountCache.set(geometry, count)
+      fullPointCounts.set(geometry, count)
     }
     return count
   }

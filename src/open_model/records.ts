@@ -1,6 +1,6 @@
 import type { Box3, Object3D, Sprite, Vector3 } from 'three'
 import type { ModelLayer } from '../base/model/model_tables.ts'
-import type { SessionGroup, SurfaceLogicalGroup } from '../shell/records.ts'
+import type { SessionGroup } from '../shell/records.ts'
 
 /** The file whose model is shown. */
 export interface OpenFileInfo {
@@ -58,10 +58,6 @@ export interface LogicalAnnotation {
   /** World length that decides how large the label looks. */
   readonly worldSpan: number
   readonly hasScreenSpaceLabel: boolean
-  projectedSpanPixels: number
-  baseVisible: boolean
-  viewportVisible: boolean
-  lodVisible: boolean
 }
 
 // Layers
@@ -203,16 +199,4 @@ export interface GroupingResolution {
   readonly members: readonly Object3D[]
   readonly group?: SessionGroup
   readonly owner?: object
-}
-
-export interface ExplosionManager {
-  /** The object that a part was taken from; null for what is no part. */
-  wholeOf(part: Object3D): Object3D | null
-  /** Puts every exploded object back. */
-  restoreAll(): void
-}
-
-export interface SurfaceExplosionManager extends ExplosionManager {
-  /** The group that the surface was joined into. */
-  logicalGroupFrom(root: Object3D): SurfaceLogicalGroup | null
 }

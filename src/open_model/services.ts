@@ -5,6 +5,8 @@ import type { ModelLayer } from '../base/model/model_tables.ts'
 import type { LabelOptions } from '../base/model/object_data.ts'
 import type { ObjectSearchRecord } from '../base/model/object_search_record.ts'
 import type { ObjectType } from '../base/model/object_types.ts'
+import type { GroupRegistry } from './core/group_registry.ts'
+import type { SurfaceGroups } from './core/surface_groups.ts'
 import type { DisplayIndex } from './display_index.ts'
 import type {
   DimensionAnchorReport,
@@ -195,6 +197,14 @@ export interface OpenModelServices {
   /** The way back, as far as the user has not shown everything since; false for an object that comes for the first time. */
   returnObjectFlags(root: Object3D): boolean
 
+  // Groups
+
+  /** What one pick selects: the groups that the user made, and those of the file that the user dissolved. */
+  readonly groups: GroupRegistry
+
+  /** Surfaces that the user joined. */
+  readonly surfaceGroups: SurfaceGroups
+
   // Removed objects
 
   /** True when the object or an ancestor was deleted in the session, or lies on a layer deleted in the session. */
@@ -205,9 +215,6 @@ export interface OpenModelServices {
 
   /** Takes the marks back. */
   unmarkSessionRemoved(objects: Iterable<Object3D>, layerIndices?: Iterable<number>): void
-
-  /** Takes every mark back, also those of deleted layers and of replaced curves. */
-  clearSessionRemoved(): void
 
   /** Closes the menus; without a model says so, naming the feature, and answers false. */
   requireOpenModel(feature: string): boolean

@@ -24,6 +24,4 @@ test('an object is gone with its ancestors, with its layer and with the layer of
   removed.unmarkSessionRemoved([], [3])
   removed.markSessionRemoved([], [5])
   expect([block, member].map(removed.isSessionRemoved)).toEqual([false, true])
-  removed.clearSessionRemoved()
-  expect(removed.isSessionRemoved(member)).toBe(false)
 })

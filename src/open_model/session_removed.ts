@@ -30,12 +30,5 @@ export function createSessionRemoved({ session }: App) {
     for (const index of layerIndices) state.deletedLayerIndices.delete(index)
   }
 
-  function clearSessionRemoved() {
-    state.deletedObjects.clear()
-    state.deleteCommandTargets.clear()
-    state.deletedRoots.clear()
-    state.deletedLayerIndices.clear()
-  }
-
-  return { isSessionRemoved, markSessionRemoved, unmarkSessionRemoved, clearSessionRemoved }
+  return { isSessionRemoved, markSessionRemoved, unmarkSessionRemoved }
 }

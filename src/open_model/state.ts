@@ -1,18 +1,15 @@
-import type { BufferGeometry, Object3D } from 'three'
+import type { Object3D } from 'three'
 import type { RenderPassCache, SharedAnswers } from '../base/model/ancestor_cache.ts'
 import type { ObjectSearchRecord } from '../base/model/object_search_record.ts'
 import type { FieldComponentRecord, SelectionItem } from '../shell/records.ts'
-import { createGroupRegistry, type GroupRegistry } from './core/group_registry.ts'
 import { buildModelPerformanceProfile } from './core/size_tiers.ts'
 import type {
   AnnotationLabelRecord,
-  ExplosionManager,
   IsolationMode,
   LayerTree,
   LogicalAnnotation,
   ModelPerformanceProfile,
   OpenFileInfo,
-  SurfaceExplosionManager,
 } from './records.ts'
 
 /** Answers shared by all objects of one select-all. */
@@ -55,13 +52,6 @@ export interface OpenModelState {
   modelHasOwnDisplayModes: boolean
   /** Placed blocks → whether a whole building was drawn in them, as far as somebody asked. */
   isBuilding: WeakMap<Object3D, boolean>
-
-  // The label level of detail and the point budget
-
-  annotationLabelTimer: ReturnType<typeof setTimeout> | null
-  /** Monotonic milliseconds; 0 before the first pass. */
-  lastAnnotationLabelUpdate: number
-  vertexCountCache: WeakMap<BufferGeometry, number>
 
   // Layers
 
@@ -109,16 +99,7 @@ export interface OpenModelState {
   componentByLabel: WeakMap<Object3D, FieldComponentRecord>
   /** Objects deleted in the session: by the delete command, with a layer, or replaced by a trim or split. */
   deletedObjects: Set<Object3D>
-  /** What the delete command removed: all objects, and the roots that were selected. */
-  deleteCommandTargets: Set<Object3D>
-  deletedRoots: Set<Object3D>
   deletedLayerIndices: Set<number>
-  readonly sessionGroupRegistry: GroupRegistry
-  /** Id of a temporary group → the family it was joined as. */
-  sessionJoinKinds: Map<string, string>
-  /** What came apart into its faces, or into its sides. */
-  surfaceExplosions: SurfaceExplosionManager | null
-  curveExplosions: ExplosionManager | null
 }
 
 export function createOpenModelState(): OpenModelState {
@@ -138,9 +119,6 @@ export function createOpenModelState(): OpenModelState {
     modelHasHiddenObjects: false,
     modelHasOwnDisplayModes: false,
     isBuilding: new WeakMap(),
-    annotationLabelTimer: null,
-    lastAnnotationLabelUpdate: 0,
-    vertexCountCache: new WeakMap(),
     layerTree: null,
     layerVisibilityOverrides: new Map(),
     layerLockOverrides: new Map(),
@@ -164,12 +142,6 @@ export function createOpenModelState(): OpenModelState {
     fieldRecordByObject: new WeakMap(),
     componentByLabel: new WeakMap(),
     deletedObjects: new Set(),
-    deleteCommandTargets: new Set(),
-    deletedRoots: new Set(),
     deletedLayerIndices: new Set(),
-    sessionGroupRegistry: createGroupRegistry(),
-    sessionJoinKinds: new Map(),
-    surfaceExplosions: null,
-    curveExplosions: null,
   }
 }

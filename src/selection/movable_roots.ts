@@ -23,7 +23,7 @@ export function createMovableRoots({ session, opened }: App) {
   function findTransformableRoots(items: readonly SelectionItem[]): Object3D[] {
     if (selectionHasLocked(items)) return []
     const { currentModel } = session.opened
-    return session.opened.sessionGroupRegistry.outermostMutableRoots(
+    return opened.groups.outermostMutableRoots(
       items.flatMap(({ roots }) => roots),
       {
         stopAt: currentModel,

@@ -96,7 +96,7 @@ describe('what a hit stands for', () => {
     expect(item).toMatchObject({ key: 'group-1', roots: members, members, groupingKind: 'rhino-component' })
     app.selection.selectObject(members[0]!)
     expect(app.session.opened.selectionDisplayName).toBe('LB-7')
-    app.session.opened.sessionGroupRegistry.ignoreImportedGrouping({ owner: component, key: 'group-1' })
+    app.opened.groups.ignoreImportedGrouping({ owner: component, key: 'group-1' })
     const part = app.selection.resolveSelectionItem(members[1]!)
     expect(part).toMatchObject({ roots: [members[1]], componentRecord: null })
   })

@@ -106,7 +106,7 @@ export function createSelectionChanges(
   }
 
   function groupKind({ surfaceLogicalGroup, sessionGroup }: SelectionItem): string {
-    const joined = surfaceLogicalGroup || session.opened.sessionJoinKinds.has(sessionGroup?.id ?? '')
+    const joined = surfaceLogicalGroup || sessionGroup?.joinedAs
     return joined ? 'session-join' : 'session-group'
   }
 

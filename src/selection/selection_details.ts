@@ -92,9 +92,7 @@ export function createSelectionDetails(
 
   function joinWord(): string {
     const [item] = state.selectionItems
-    const joinKind = item?.surfaceLogicalGroup
-      ? 'surface'
-      : session.opened.sessionJoinKinds.get(item?.sessionGroup?.id ?? '')
+    const joinKind = item?.surfaceLogicalGroup ? 'surface' : item?.sessionGroup?.joinedAs
     return joinFamilyWord(joinKind ?? '')
   }
 

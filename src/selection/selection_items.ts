@@ -14,7 +14,7 @@ export function createSelectionItems({ session, opened }: App) {
     if (!hit) return null
     const record = componentRecord ?? session.opened.fieldRecordByObject.get(hit) ?? null
     // The user may have put copies, joined surfaces and parts into a group as well.
-    if (session.opened.sessionGroupRegistry.temporaryGroupFor(hit)) return groupedItem(hit, record)
+    if (opened.groups.temporaryGroupFor(hit)) return groupedItem(hit, record)
     return surfaceGroupItem(hit) ?? explodedPartItem(hit) ?? groupedItem(hit, record)
   }
 
@@ -44,10 +44,9 @@ export function createSelectionItems({ session, opened }: App) {
   }
 
   function surfaceGroupItem(hit: Object3D): SelectionItem | null {
-    const { surfaceExplosions } = session.opened
-    if (!surfaceExplosions) return null
-    const root = nearest(hit, (node) => surfaceExplosions.logicalGroupFrom(node) !== null)
-    const group = root && surfaceExplosions.logicalGroupFrom(root)
+    const { logicalGroupFrom } = opened.surfaceGroups
+    const root = nearest(hit, (node) => logicalGroupFrom(node) !== null)
+    const group = root && logicalGroupFrom(root)
     if (!group) return null
     const roots = presentOf(group.roots)
     return itemOfWhole(roots[0]!, hit, null, () =>
@@ -98,7 +97,7 @@ export function createSelectionItems({ session, opened }: App) {
   }
 
   function groupedItem(hit: Object3D, componentRecord: FieldComponentRecord | null): SelectionItem | null {
-    const group = session.opened.sessionGroupRegistry.temporaryGroupFor(hit)
+    const group = opened.groups.temporaryGroupFor(hit)
     const whole = group?.roots[0] ?? opened.componentBlockOf(hit)
     return itemOfWhole(whole, hit, componentRecord, () => resolvedItem(hit, componentRecord))
   }
@@ -126,7 +125,7 @@ export function createSelectionItems({ session, opened }: App) {
 
   /** A group of the session, else the first grouping of the file that was not dissolved, else the object itself. */
   function resolveGrouping(hit: Object3D, imported: ImportedGrouping | null): GroupingResolution {
-    return session.opened.sessionGroupRegistry.resolveSelection(hit, {
+    return opened.groups.resolveSelection(hit, {
       importedGroupingOf: () => imported,
       leafRootOf: (object) => (opened.isAnnotationObject(object) ? opened.annotationOwnerOf(object) : object),
       keyOf: (object) => object.uuid,
@@ -192,7 +191,7 @@ export function createSelectionItems({ session, opened }: App) {
     }
     const roots = [...items.values()].flatMap((entry) => entry.roots)
     const movable = new Set(
-      session.opened.sessionGroupRegistry.outermostMutableRoots(roots, {
+      opened.groups.outermostMutableRoots(roots, {
         stopAt: session.opened.currentModel,
         canTransform: (object) =>
           object !== session.opened.currentModel && object !== session.display.gizmoPivot,

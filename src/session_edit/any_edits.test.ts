@@ -52,8 +52,7 @@ function lookOf(object: Object3D): string {
 }
 
 function watchModel({ app, shown, rest }: Awaited<ReturnType<typeof openAnyModel>>) {
-  const { session, display, layerTools, opened, planeTools, selection } = app
-  const { surfaceExplosions, curveExplosions } = session.opened
+  const { session, display, layerTools, opened, planeTools, selection, edit } = app
   const present = () =>
     session.opened.renderableObjects.filter(
       (object) => selection.isAttachedToModel(object) && !isReplaced(object),
@@ -80,8 +79,8 @@ function watchModel({ app, shown, rest }: Awaited<ReturnType<typeof openAnyModel
     layerTools.setAllLayersVisible(true)
   }
   function joinEverything() {
-    surfaceExplosions!.restoreAll()
-    curveExplosions!.restoreAll()
+    opened.surfaceGroups.reset()
+    edit.restoreWholes()
     finish(opened.buildDisplayObjectIndexInSteps())
     display.runVisibilityPass()
   }

@@ -32,7 +32,7 @@ export function createEditMenuState(
     }
     setPressed(ui.toggleTransformGizmo, session.edit.transformGizmoEnabled)
     ui.deleteSelectedObjectsLabel.textContent = deleteLabel()
-    ui.restoreDeletedObjects.disabled = session.opened.deletedRoots.size === 0
+    ui.restoreDeletedObjects.disabled = session.edit.deletedRoots.size === 0
     refreshEdgeAnalysisButtons()
     edit.refreshHistoryButtons()
   }

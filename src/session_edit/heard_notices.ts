@@ -1,7 +1,7 @@
 import type { App } from './app.ts'
 
 /** What happens here when something happened below. */
-export function hearNotices({ session, notices, opened, edit }: App) {
+export function hearNotices({ session, notices, edit }: App) {
   const state = session.edit
   notices.hear('modelLeaves', () => {
     edit.disableTransformGizmo()
@@ -12,17 +12,15 @@ export function hearNotices({ session, notices, opened, edit }: App) {
     edit.closeBatchMeasurementSizeDialog({ render: false, restoreFocus: false })
   })
   notices.hear('modelIsTakenApart', () => {
-    session.opened.sessionGroupRegistry.reset()
-    session.opened.sessionJoinKinds.clear()
-    session.opened.curveExplosions?.restoreAll()
-    session.opened.surfaceExplosions?.restoreAll()
+    edit.restoreWholes()
     edit.disposeDuplicatedEdges()
     edit.disposeSessionGeometry()
     edit.clearDirectionArrows()
     for (const geometry of state.reversedGeometries) geometry.dispose()
     state.reversedGeometries.clear()
     state.sessionTransformOrigins.clear()
-    opened.clearSessionRemoved()
+    state.deleteCommandTargets.clear()
+    state.deletedRoots.clear()
   })
   notices.hear('toolChanged', ({ mode }) => {
     if (!session.edit.transformGizmoEnabled) return

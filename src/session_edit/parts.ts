@@ -53,6 +53,9 @@ export interface SessionEditParts extends SessionEditServices {
     options?: { selectionItems?: readonly SelectionItem[] },
   ): boolean
 
+  /** Puts every object that came apart back together. */
+  restoreWholes(): void
+
   /** Removes the direction arrows. */
   clearDirectionArrows(): void
 

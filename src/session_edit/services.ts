@@ -100,6 +100,9 @@ export interface SessionEditServices {
   /** Several objects are selected, or such a part. */
   canJoinSelection(): boolean
 
+  /** The object that came apart into this and others; null for what is no such part. */
+  wholeOf(part: Object3D): Object3D | null
+
   // Layers and properties
 
   /** Moves or copies the selection to the layer of the layer sheet. */

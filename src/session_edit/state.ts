@@ -14,6 +14,10 @@ export interface SessionEditState {
   /** Undo and redo. */
   readonly sessionHistory: EditHistory
 
+  /** What the delete command removed: all objects, and the roots that were selected. */
+  readonly deleteCommandTargets: Set<Object3D>
+  readonly deletedRoots: Set<Object3D>
+
   transformGizmoEnabled: boolean
   /** The user closed the gizmo's panel and goes on with the gizmo. */
   transformPanelClosed: boolean
@@ -39,6 +43,8 @@ export function createSessionEditState(): SessionEditState {
   return {
     batchMeasurementSizeSession: null,
     sessionHistory: createEditHistory(),
+    deleteCommandTargets: new Set(),
+    deletedRoots: new Set(),
     transformGizmoEnabled: false,
     transformPanelClosed: false,
     gizmoSpace: 'world',

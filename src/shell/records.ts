@@ -97,6 +97,8 @@ export interface SessionGroup {
   /** The roots, then every other member. */
   readonly members: readonly Object3D[]
   readonly itemCount: number
+  /** The family of the objects, when the user joined them; else they were only grouped. */
+  readonly joinedAs?: 'curve' | 'mesh' | 'block' | undefined
 }
 
 /** Surfaces that are selected and moved as one. */

@@ -5,6 +5,8 @@ import { createMarkupList } from '../../src/mark_list/markup_list.ts'
 import { createMarkupPlaces } from '../../src/mark_list/markup_places.ts'
 import { bindingObjectKey } from '../../src/mark_list/object_keys.ts'
 import { createMarkedViews } from '../../src/markup_tools/marked_views.ts'
+import { createGroupRegistry } from '../../src/open_model/core/group_registry.ts'
+import { createSurfaceGroups } from '../../src/open_model/core/surface_groups.ts'
 import { createModelUnit } from '../../src/open_model/model_unit.ts'
 import { createPassCache } from '../../src/open_model/pass_cache.ts'
 import { createSession } from '../../src/session.ts'
@@ -59,7 +61,10 @@ export function createRecordingApp(): { app: App; calls: [name: string, ...args:
     places: createMarkupPlaces(app),
   })
   Object.assign(app.markupTools, { markedViews: createMarkedViews(app) })
-  Object.assign(app.opened, createPassCache(app), createModelUnit(app))
+  Object.assign(app.opened, createPassCache(app), createModelUnit(app), {
+    groups: createGroupRegistry(),
+    surfaceGroups: createSurfaceGroups(),
+  })
   app.display.runSelectionTransition = (change) => change()
   return { app, calls }
 }

@@ -172,7 +172,7 @@ test('of a block that was taken apart, the scope of the selection is the selecte
   const [one, other] = [placement('first'), placement('second')]
   const { app, state, cut } = sectionApp(one, other)
   const [member, otherMember] = [one.children[0] as Mesh, other.children[0] as Mesh]
-  app.session.opened.sessionGroupRegistry.ignoreImportedGrouping({ owner: one, key: one.uuid })
+  app.opened.groups.ignoreImportedGrouping({ owner: one, key: one.uuid })
   app.selection.selectObject(member)
   app.planeTools.openSectionPanel()
   cut({ scope: 'selected', ...state.sectionScope })

@@ -17,7 +17,7 @@ const lowerCaseOf = forRecurringTexts((text) => text.toLowerCase())
  * when it stands at last, where nobody could wait for it.
  */
 export function createSearchIndex(
-  { session, display, opened, layerTools, selection }: App,
+  { session, display, opened, layerTools, selection, edit }: App,
   onBuiltLater: () => void = () => {},
 ) {
   const state = session.field
@@ -29,10 +29,7 @@ export function createSearchIndex(
     // What is deleted may come back: whoever searches leaves it out.
     isIndexed: (object) => !isReplaced(object),
     isComponentBlock: (block) => opened.isComponentBlock(block),
-    wholeOf(object) {
-      const { surfaceExplosions, curveExplosions } = session.opened
-      return surfaceExplosions?.wholeOf(object) ?? curveExplosions?.wholeOf(object) ?? null
-    },
+    wholeOf: (part) => edit.wholeOf(part),
     layerPathOf: (layerIndex) => opened.layerDisplayName(layerIndex),
   }
 

@@ -37,7 +37,12 @@ export interface GroupRegistry {
   /** `canGroup` refuses objects that must not be grouped; one of them refuses the whole group. */
   createTemporaryGroup(
     entries: readonly GroupEntry[],
-    options?: { canGroup?: (root: Object3D) => boolean; id?: string; stopAt?: Object3D | null },
+    options?: {
+      canGroup?: (root: Object3D) => boolean
+      id?: string
+      stopAt?: Object3D | null
+      joinedAs?: SessionGroup['joinedAs']
+    },
   ): GroupCreation
   /** False when there is no such group any more. */
   dissolveTemporaryGroup(groupId: string): boolean
@@ -68,7 +73,7 @@ export function createGroupRegistry(): GroupRegistry {
   }
 
   const createTemporaryGroup: GroupRegistry['createTemporaryGroup'] = (entries, options = {}) => {
-    const { canGroup = () => true, id, stopAt } = options
+    const { canGroup = () => true, id, stopAt, joinedAs } = options
     const given = entries.flatMap((entry) => entry.roots)
     if (given.length === 0) return refused('no-selection')
     if (!given.every(canGroup)) return refused('immutable-object')
@@ -89,6 +94,7 @@ export function createGroupRegistry(): GroupRegistry {
       roots,
       members,
       itemCount: roots.length,
+      joinedAs,
     }
     groups.set(groupId, group)
     for (const member of members) groupOfMember.set(member, group)

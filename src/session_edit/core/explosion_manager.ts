@@ -8,7 +8,6 @@ import {
   geometryDataOf,
   type SceneObjectData,
 } from '../../base/model/object_data.ts'
-import type { ExplosionManager } from '../../open_model/records.ts'
 import { copyLocalTransform, matricesDiffer } from './transform_snapshot.ts'
 
 // An exploded object is hidden, and a group of parts stands beside it. The parts draw the object's own vertex buffers, each
@@ -51,7 +50,9 @@ interface OwnExplosion extends Explosion {
   readonly drawn: Map<BufferGeometry, readonly BufferGeometry[]>
 }
 
-export interface Explosions extends ExplosionManager {
+export interface Explosions {
+  /** The object that a part was taken from; null for what is no part. */
+  wholeOf(part: Object3D): Object3D | null
   /** True for a whole object that says reliably where its parts begin and end. */
   canExplode(object: Object3D): boolean
   /** Of an object that can be exploded. */
@@ -65,6 +66,8 @@ export interface Explosions extends ExplosionManager {
   restore(explosion: Explosion): void
   /** Something that is still there is apart. */
   isChanged(isThere: (object: Object3D) => boolean): boolean
+  /** Puts every exploded object back. */
+  restoreAll(): void
   /** For an object that got another geometry while it is apart: its parts draw that one. */
   redrawParts(source: Object3D): void
 }

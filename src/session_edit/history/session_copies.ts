@@ -19,7 +19,7 @@ interface CopyOptions {
 
 /** Copies of model objects for this session: they come and go with undo and redo, always the same ones. */
 export function createSessionCopies(
-  { session, opened, display, selection }: App,
+  { opened, display, selection }: App,
   { changeAndRefresh, selectUnlocked }: AttributeEdits,
   { followColor }: LabelColors,
   { isInModel, changePresence }: EditSteps,
@@ -70,7 +70,7 @@ export function createSessionCopies(
     for (const { roots } of items) {
       if (roots.length === 1) continue
       const group = { roots: roots.flatMap((root) => copyOf.get(root) ?? []) }
-      session.opened.sessionGroupRegistry.createTemporaryGroup([group])
+      opened.groups.createTemporaryGroup([group])
     }
   }
 

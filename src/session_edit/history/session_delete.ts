@@ -13,7 +13,7 @@ export function createSessionDelete(
   { withParts, shownInsteadOf }: SelectionQueries,
   { isInModel, changePresence }: EditSteps,
 ) {
-  const state = session.opened
+  const state = session.edit
 
   function currentDeletePlan(): DeletePlan {
     const items = selection.currentSelectionItems()

@@ -129,8 +129,7 @@ export function createExplodeJoin(
 
   /** A group would move what is hidden or gone, and not what stands in its place. */
   function dissolveGroupsOf(objects: readonly Object3D[]) {
-    for (const id of groups.removeTemporaryGroupsContaining(objects))
-      session.opened.sessionJoinKinds.delete(id)
+    groups.removeTemporaryGroupsContaining(objects)
     surfaceGroups.dissolveLogicalGroupsOf(objects)
   }
 
@@ -231,14 +230,13 @@ export function createExplodeJoin(
   function joinAsGroup(roots: readonly Object3D[], family: keyof typeof joinNotes) {
     const result = groups.createTemporaryGroup(
       roots.map((root) => ({ roots: [root], members: opened.collectDrawableObjects(root) })),
-      { canGroup: queries.canGroup, stopAt: session.opened.currentModel },
+      { canGroup: queries.canGroup, stopAt: session.opened.currentModel, joinedAs: family },
     )
     if (!result.ok) {
       shell.showToast(joinGroupRefusals[result.reason] ?? '当前选择暂时不能组合')
       return
     }
-    const { id, itemCount } = result.group
-    session.opened.sessionJoinKinds.set(id, family)
+    const { itemCount } = result.group
     edit.reselectObjects(roots, 'session-join')
     shell.vibrate(24)
     shell.showToast(
@@ -247,7 +245,18 @@ export function createExplodeJoin(
     )
   }
 
-  return { explodeSelection, joinSelection, canJoinSelection }
+  function restoreWholes() {
+    curveExplosions.restoreAll()
+    faceExplosions.restoreAll()
+  }
+
+  return {
+    explodeSelection,
+    joinSelection,
+    canJoinSelection,
+    wholeOf: (part: Object3D) => faceExplosions.wholeOf(part) ?? curveExplosions.wholeOf(part),
+    restoreWholes,
+  }
 }
 
 const sumOf = (objects: readonly Object3D[], countIn: (object: Object3D) => number) =>

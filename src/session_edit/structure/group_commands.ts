@@ -29,8 +29,6 @@ export function createGroupCommands(
   { groups, surfaceGroups }: SessionStructure,
   { canGroup }: SelectionQueries,
 ) {
-  const { sessionJoinKinds } = session.opened
-
   function groupSelectionTemporarily() {
     const result = groups.createTemporaryGroup(selection.currentSelectionItems(), {
       canGroup,
@@ -69,11 +67,10 @@ export function createGroupCommands(
     verb: '解散' | '炸开',
   ) {
     if (sessionGroup) {
-      const family = sessionJoinKinds.get(sessionGroup.id)
       groups.dissolveTemporaryGroup(sessionGroup.id)
-      sessionJoinKinds.delete(sessionGroup.id)
       edit.reselectObjects(sessionGroup.roots)
-      const done = family ? `已${verb}本次组合的${joinFamilyWord(family)}` : '临时群组已解散'
+      const { joinedAs } = sessionGroup
+      const done = joinedAs ? `已${verb}本次组合的${joinFamilyWord(joinedAs)}` : '临时群组已解散'
       shell.showToast(`${done}；物件仍保留，${fileStaysAsItIs}`, 4200)
     } else if (surfaceLogicalGroup) {
       surfaceGroups.dissolveLogicalGroupsOf(surfaceLogicalGroup.roots)

@@ -9,6 +9,7 @@ export function createSurfaceGroups() {
   const groupOfRoot = new Map<Object3D, SurfaceLogicalGroup>()
   let nextNumber = 1
 
+  /** The group that the surface was joined into. */
   function logicalGroupFrom(root: Object3D): SurfaceLogicalGroup | null {
     return groupOfRoot.get(root) ?? null
   }
@@ -37,3 +38,5 @@ export function createSurfaceGroups() {
 
   return { logicalGroupFrom, createLogicalGroup, dissolveLogicalGroupsOf, isChanged, reset }
 }
+
+export type SurfaceGroups = ReturnType<typeof createSurfaceGroups>
