@@ -23,6 +23,5 @@ export function hearNotices({ session, notices, display }: App) {
     display.scheduleAnnotationLodUpdate(true)
     display.invalidateVisibleBounds()
   })
-  notices.hear('objectsMoved', () => display.invalidateVisibleBounds())
   notices.hear('gesturesEnded', () => display.navigationActivity.clear())
 }

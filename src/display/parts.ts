@@ -78,6 +78,4 @@ export interface DisplayParts extends DisplayServices {
   rebuildWorldGrid(): void
 
   resetAnnotationLod(): void
-
-  invalidateVisibleBounds(): void
 }

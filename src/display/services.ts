@@ -237,6 +237,8 @@ export interface DisplayServices {
   readonly sectionClipping: SectionClipping
   /** Recomputes the scene's boxes after objects came, went, moved or changed. */
   updateSceneBounds(): void
+  /** The box around what is visible is found anew when it is asked for. */
+  invalidateVisibleBounds(): void
 
   /**
    * A box of its own around what is visible and a section leaves of it, without a few small things that strayed far away.

@@ -29,7 +29,7 @@ type IndexLists = Pick<
 >
 
 /** One walk over the model builds everything that search, picking, labels and the display passes ask for. */
-export function createDisplayIndex({ session, notices }: App, lookups: ObjectLookups) {
+export function createDisplayIndex({ session }: App, lookups: ObjectLookups) {
   const state = session.opened
   let reindexRound = 0
 
@@ -138,7 +138,6 @@ export function createDisplayIndex({ session, notices }: App, lookups: ObjectLoo
       const { root, members } = annotation
       if (moved.has(root)) Object.assign(annotation, annotationPlace(root, members))
     }
-    notices.tell('objectsMoved', roots)
   }
 
   function reindexLabel(sprite: Sprite, text: string) {

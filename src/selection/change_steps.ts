@@ -33,8 +33,9 @@ export function createChangeSteps({ session, shell, display, selection, markList
   }
 
   function refreshDetails() {
-    selection.renderSelectionDetails()
     notices.tell('selectionChanged')
+    selection.renderSelectionDetails()
+    notices.tell('selectionSettled')
     selection.showCommandPrompt()
   }
 

@@ -42,7 +42,7 @@ export function hearNotices({ session, notices, edit }: App) {
     edit.closeObjectPropertiesDialog({ restoreFocus: false })
   })
   notices.hear('selectionChanges', () => edit.clearDirectionArrows())
-  notices.hear('selectionChanged', () => edit.attachTransformGizmo())
+  notices.hear('selectionSettled', () => edit.attachTransformGizmo())
   notices.hear('selectionDescribed', () => {
     edit.updateBatchMeasurementSizeTool()
     edit.refreshTextEditPanel()

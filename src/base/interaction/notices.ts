@@ -29,7 +29,7 @@ export interface NoticeTable {
   /** The running tool took a step, or gave one back. */
   toolProgressed: []
   /** A menu or a panel takes its place on the screen, and shows what holds now. */
-  panelOpened: [panel: 'file' | 'view' | 'select' | 'output' | 'side']
+  panelOpened: [panel: 'file' | 'view' | 'select' | 'output']
   /** The panels of layers and site work are closed, and with "all" whatever else covered the view. */
   panelsClosed: [which: 'all' | 'layersAndField']
   /** Settings were changed, and this is what it changes; told for one after the other, in their order. */
@@ -54,7 +54,7 @@ export interface NoticeTable {
   modelGone: []
   /** What shows of the model was found anew: for these objects alone when nothing else changed. What came into the picture, if anything changed at all. */
   shownChanged: [change: ShownChange]
-  /** Objects stand elsewhere, or are larger. */
+  /** The user moved, turned or scaled objects, and the index knows where they are. */
   objectsMoved: [roots: readonly Object3D[]]
   /** Layers came, went, or have other names or switches. */
   layersChanged: []
@@ -64,8 +64,10 @@ export interface NoticeTable {
   sectionPlanePicked: []
   /** Something else is about to be selected, or nothing. */
   selectionChanges: []
-  /** Something else is selected, or nothing, and it looks like that. */
+  /** Something else is selected, or nothing, and it looks like that: what belongs to the former selection leaves. */
   selectionChanged: []
+  /** After that, the page tells of the selection: what stands on it finds its place. */
+  selectionSettled: []
   /** What the page says about the selection is written anew: it changed, or what is selected did. */
   selectionDescribed: []
   /** A command begins or ends to wait for its selection. */

@@ -255,7 +255,8 @@ export function createSiteIssues(app: App, markedViews = app.markupTools.markedV
   }
 
   shell.countAsWork({
-    问题备注: hasUnsavedNote,
+    // What is typed while no model is open is about none.
+    问题备注: () => session.opened.currentModel !== null && hasUnsavedNote(),
     未能保存的现场问题: () => state.refusedIssues.length > 0,
     // A snapshot of the view may hold the marks, too.
     其他构件的标记和备注: () =>

@@ -11,7 +11,7 @@ import type { SelectionQueries } from '../selection_queries.ts'
 
 /** What follows every transform of the session, and the way back to where the objects were at first. */
 export function createTransformRefresh(
-  { session, display, shell, opened, navigation, selection, markupTools, edit }: App,
+  { session, display, shell, opened, navigation, selection, markupTools, edit, notices }: App,
   { transformTargets }: SelectionQueries,
 ) {
   const refreshAfterTransform: SessionEditParts['refreshAfterTransform'] = (
@@ -25,6 +25,7 @@ export function createTransformRefresh(
     display.modelChanged()
     opened.refreshIndexedPlaces(roots)
     display.updateSceneBounds()
+    notices.tell('objectsMoved', roots)
     const { enabled, capEnabled, edgeEnabled } = session.display.sectionPlaneState
     if (enabled && (capEnabled || edgeEnabled)) display.scheduleSectionCapRebuild()
     display.scheduleAnnotationLodUpdate(true)

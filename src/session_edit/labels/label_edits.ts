@@ -102,6 +102,7 @@ export function createLabelEdits(
     const changed = rebuildLabels(to)
     if (!changed) rebuildLabels(from)
     opened.refreshIndexedPlaces(to.map(({ owner }) => owner))
+    display.invalidateVisibleBounds()
     selection.refreshSelectedNames()
     display.runMaterialPass()
     display.runAnnotationLabelPass()
