@@ -268,4 +268,7 @@ export interface DisplayServices {
 
   /** Empties the filters; true when they had hidden anything. */
   clearFilters(): boolean
+
+  /** The canvas takes the size of its place on the page, in the resolution of the settings. */
+  fitCanvas(): void
 }

@@ -1,4 +1,3 @@
-import type { Vector2 } from 'three'
 import { expect, test } from 'vitest'
 import { createRecordingApp } from '../../tests/support/recording_app.ts'
 import { createFrameLoop } from './frame_loop.ts'
@@ -21,7 +20,6 @@ test('what the page says to a tap is shown before a model that changed with it',
   expect(drawn(true, true, true, true)).toEqual([false, true, true, true])
 
   // A canvas of a new size is blank.
-  app.session.shell.renderer = { getSize: (size: Vector2) => size.set(1, 1), setSize() {} } as never
   drawn(false)
   resizeViewport()
   expect(drawn(true)).toEqual([true])

@@ -1,4 +1,3 @@
-import { Vector2 } from 'three'
 import type { App } from './app.ts'
 
 /** What happens once per animation frame, and what follows the size of the viewport. No tool draws the view itself. */
@@ -13,7 +12,6 @@ export function createFrameLoop({
   markupTools,
   edit,
 }: App) {
-  const drawnSize = new Vector2()
   let lastRevision = 0
   let changedBefore = false
 
@@ -62,9 +60,7 @@ export function createFrameLoop({
     changedBefore = true
     const width = Math.max(1, ui.viewport.clientWidth)
     const height = Math.max(1, ui.viewport.clientHeight)
-    const { renderer } = session.shell
-    // Setting even the same size would blank the canvas.
-    if (!renderer.getSize(drawnSize).equals({ x: width, y: height })) renderer.setSize(width, height, false)
+    display.fitCanvas()
     if (session.views.quadViewActive) navigation.layoutQuadViewOverlay({ force: true })
     markList.moveMarkupsWithView(session.views.perspectiveCamera.aspect, width / height)
     navigation.followViewport(width, height)

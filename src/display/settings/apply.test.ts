@@ -1,4 +1,4 @@
-import { Line, Mesh } from 'three'
+import { Line, Mesh, type Vector2 } from 'three'
 import { beforeEach, expect, test, vi } from 'vitest'
 import { createFakeUi } from '../../../tests/support/fake_elements.ts'
 import { hearAllNotices } from '../../../tests/support/heard_notices.ts'
@@ -24,7 +24,8 @@ function followUpsOf(changes: Partial<DisplaySettings>, before: Partial<DisplayS
   Object.assign(app.session.shell.displaySettings, before)
   app.session.shell.renderer = {
     setClearColor: () => calls.push(['clear colour']),
-    setPixelRatio: () => calls.push(['pixel ratio']),
+    getSize: (size: Vector2) => size.set(1, 1),
+    setDrawingBufferSize: () => calls.push(['canvas']),
     getPixelRatio: () => 0,
     getContext: () => ({ getParameter: () => 4096 }),
   } as never
@@ -64,7 +65,7 @@ test.each<[Partial<DisplaySettings>, string[]]>([
   [{ darkObjectColor: '#ff0000' }, rebuild],
   [{ selectedObjectColor: '#ffffff' }, ['runMaterialPass']],
   [{ lockedObjectColor: '#ffffff' }, ['runMaterialPass']],
-  [{ quality: 'high' }, ['pixel ratio', 'resizeViewport']],
+  [{ quality: 'high' }, ['canvas', 'resizeViewport']],
   [{ annotationsEnabled: false }, ['runVisibilityPass', 'deselectHidden']],
   [{ curveObjectsEnabled: false }, ['runVisibilityPass', 'deselectHidden']],
   [{ textDotScale: 2 }, ['runAnnotationLabelPass', 'runMaterialPass']],

@@ -1,3 +1,4 @@
+import { Vector2 } from 'three'
 import { isPlainMesh } from '../../base/model/object_data.ts'
 import { hexToRgb, isLightColor } from '../../base/view/colors.ts'
 import { type FollowUp, followUpOrder, followUpsOf } from '../../base/view/setting_follow_ups.ts'
@@ -30,7 +31,7 @@ export function createSettingsApplication(app: App) {
   const ownWork: Partial<Record<FollowUp, () => void>> = {
     panels: applyGlassPanelStyle,
     background: applyBackground,
-    resolution: applyPixelRatio,
+    resolution: fitCanvas,
     materials: () => display.runDisplayModePass(),
     lineMaterials() {
       const lines = session.opened.renderableObjects.filter(
@@ -57,6 +58,8 @@ export function createSettingsApplication(app: App) {
     notices.tell('settingsTakeEffect', followUp)
   }
 
+  const drawnSize = new Vector2()
+  let maximumBufferSize = 0
   let wasToldOfFullStorage = false
 
   const changeSettings: DisplayServices['changeSettings'] = (changes, { forThisModel = false } = {}) => {
@@ -88,18 +91,23 @@ export function createSettingsApplication(app: App) {
     display.requestRedraw()
   }
 
-  function applyPixelRatio() {
+  /** All at once: each change of its size costs the graphics card a new picture, and blanks the one that is shown. */
+  function fitCanvas() {
     const { renderer, displaySettings } = state
+    const { clientWidth, clientHeight } = ui.viewport
+    const [width, height] = [Math.max(1, clientWidth), Math.max(1, clientHeight)]
     const context = renderer.getContext()
+    maximumBufferSize ||= context.getParameter(context.MAX_RENDERBUFFER_SIZE)
     const ratio = renderPixelRatio({
       quality: displaySettings.quality,
       devicePixelRatio: window.devicePixelRatio,
-      width: ui.viewport.clientWidth || window.innerWidth,
-      height: ui.viewport.clientHeight || window.innerHeight,
-      maximumBufferSize: context.getParameter(context.MAX_RENDERBUFFER_SIZE),
+      width: clientWidth || window.innerWidth,
+      height: clientHeight || window.innerHeight,
+      maximumBufferSize,
     })
-    // Setting even the same ratio would blank the canvas.
-    if (ratio !== renderer.getPixelRatio()) renderer.setPixelRatio(ratio)
+    if (ratio === renderer.getPixelRatio() && renderer.getSize(drawnSize).equals({ x: width, y: height }))
+      return
+    renderer.setDrawingBufferSize(width, height, ratio)
   }
 
   /** Base colour and opacity of toolbar, menus, panels and dialogs; the style sheet mixes the rest. */
@@ -115,5 +123,5 @@ export function createSettingsApplication(app: App) {
     page.setProperty('--glass-modal-opacity', Math.min(1, Math.max(0.9, opacity + 0.05)).toFixed(3))
   }
 
-  return { changeSettings, applyDisplaySettings }
+  return { changeSettings, applyDisplaySettings, fitCanvas }
 }
