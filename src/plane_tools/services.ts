@@ -40,6 +40,9 @@ export interface PlaneToolsServices {
 
   // Workplane
 
+  /** Its grid stands in the scene from the start, and shows when the plane is another one than the world's. */
+  createWorkplaneGrid(): void
+
   startWorkplanePick(mode: 'object' | 'three-point'): void
 
   /** Offers a tap to the running pick; true when it was used. */

@@ -204,9 +204,11 @@ test('a workplane from a tapped face, and from three corners', async () => {
   await page.tap('#workplaneObjectPreviewButton')
   await viewer.tap({ x: 206, y: 200 })
   await viewer.toastText('请轻点一个可读取方向的模型表面')
+  const withoutGrid = await viewer.settledShare()
   await viewer.tap({ x: cube.x, y: cube.y - 40 })
   await viewer.toastText('工作平面已贴合所选物件表面')
   expect(await page.textContent('#workplaneStatus')).toBe('当前：物件平面')
+  expect(await viewer.settledShare()).toBeGreaterThan(1.05 * withoutGrid)
 
   await page.tap('#viewButton')
   await page.tap('#workplaneThreePointPreviewButton')
