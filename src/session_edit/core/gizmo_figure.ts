@@ -67,7 +67,7 @@ export class GizmoFigure extends Group {
   showsActiveOnly = false
 
   private readonly pivotNode: Object3D
-  private readonly figures: readonly HandleFigure[]
+  private shownFigures: readonly HandleFigure[] | null = null
   private readonly scaleBoxes = new Vector3()
 
   constructor(pivot: Object3D) {
@@ -75,16 +75,26 @@ export class GizmoFigure extends Group {
     this.pivotNode = pivot
     this.name = 'Tavik操作轴'
     this.visible = false
-    this.figures = [
+  }
+
+  /** Made when it is shown first: most who look at a model move nothing. */
+  private get figures(): readonly HandleFigure[] {
+    this.shownFigures ??= this.makeFigures()
+    return this.shownFigures
+  }
+
+  private makeFigures(): readonly HandleFigure[] {
+    const figures = [
       ...gizmoAxes.flatMap((axis) => [arrowFigure(axis), arcFigure(axis), scaleFigure(axis)]),
       ...gizmoPlanes.map(squareFigure),
       uniformScaleFigure(),
     ]
-    for (const { group } of this.figures) this.add(group)
+    for (const { group } of figures) this.add(group)
     this.traverse((node) => {
       node.frustumCulled = false
       node.renderOrder = 2000
     })
+    return figures
   }
 
   override updateMatrixWorld(force?: boolean) {
