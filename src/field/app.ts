@@ -17,5 +17,5 @@ export interface States extends BelowStates {
 export type App = AppOf<
   Services & { readonly field: FieldParts },
   States,
-  'field' | 'markList' | 'markupTools' | 'opened'
+  'field' | 'markList' | 'markupTools'
 >

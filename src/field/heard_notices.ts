@@ -2,7 +2,7 @@ import type { App } from './app.ts'
 import { noIssues } from './state.ts'
 
 /** What happens here when something happened below. */
-export function hearNotices({ session, notices, markList, markupTools, field }: App) {
+export function hearNotices({ session, notices, markList, markupTools, field, opened }: App) {
   const state = session.field
   notices.hear('modelLeaves', () => {
     if (state.captureSession) field.closeCaptureDialog({ restoreFocus: false })
@@ -11,8 +11,7 @@ export function hearNotices({ session, notices, markList, markupTools, field }: 
     field.resetTextFindReplace()
     field.cancelSearchIndexBuild()
     state.fieldSearchIndex = null
-    session.opened.fieldRecordByObject = new WeakMap()
-    session.opened.componentByLabel = new WeakMap()
+    opened.forgetComponents()
     state.searchIndexNoticeShown = false
     markList.removeMarkups(session.markList.markupRecords)
     markList.clearMarkupSelection()

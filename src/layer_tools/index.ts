@@ -16,7 +16,7 @@ export function createLayerTools(app: App): LayerToolsParts {
     ...createLayerPanel(app),
     ...createLayerObjects(app),
     ...createLayerSheet(app),
-    ...createLayerEdit(app, app.opened),
+    ...createLayerEdit(app),
     ...createObjectLocks(app),
     ...createUnlockTool(app),
     ...createIsolation(app),

@@ -13,9 +13,7 @@ export function createIsolation({
   display,
   opened,
   layerTools,
-
   selection,
-
   markupTools,
   edit,
 }: App) {
@@ -31,8 +29,7 @@ export function createIsolation({
       shell.showToast('当前选择没有可隔离的物件')
       return
     }
-    state.isolationMode = mode
-    state.isolatedObjects = new Set(mode === 'hide' ? selectedMembers : [])
+    opened.isolate(mode, mode === 'hide' ? selectedMembers : [])
     if (mode === 'hide') shell.recordUsageEvent('isolation', 'used')
     display.setWorkingBounds(
       mode === 'hide' ? selection.primarySelectionBounds() : session.display.modelBounds,
@@ -43,11 +40,6 @@ export function createIsolation({
       selection.updateSelectionToolButtons()
     })
     shell.showToast({ normal: '已恢复全部对象', ghost: '其他构件已半透明', hide: '已隐藏其他对象' }[mode])
-  }
-
-  function endIsolation() {
-    state.isolationMode = 'normal'
-    state.isolatedObjects = new Set()
   }
 
   function endIsolationOfNothing() {
@@ -76,7 +68,7 @@ export function createIsolation({
     const name = opened.objectDisplayName(primarySelectedObject)
     const members = [...selectedMembers]
     selection.clearSelection()
-    for (const member of members) state.hiddenObjects.add(member)
+    for (const member of members) opened.setHidden(member, true)
     display.runVisibilityPass()
     selection.updateSelectionToolButtons()
     shell.showToast(count > 1 ? `已隐藏所选 ${count} 个物件` : `已隐藏当前构件：${name}`)
@@ -92,9 +84,8 @@ export function createIsolation({
       shell.showToast('没有可显示的隐藏物件')
       return
     }
-    state.hiddenObjects = new Set()
-    if (hiddenByFile) state.showAllOverride = true
-    if (isolated) endIsolation()
+    opened.showHidden({ alsoOfFile: hiddenByFile })
+    if (isolated) opened.isolate('normal')
     display.setWorkingBounds(session.display.modelBounds)
     display.runMaterialPass()
     display.runVisibilityPass()
@@ -106,7 +97,7 @@ export function createIsolation({
   /** Layer switches, layer isolation and locks stay as they are, and pieces in the place of the curves that were cut. */
   function restoreAllObjects() {
     display.clearFilters()
-    state.hiddenObjects = new Set()
+    opened.showHidden()
     edit.restoreSessionDeletedObjects({ announce: false })
     layerTools.restoreDeletedLayers()
     setIsolationMode('normal')
@@ -123,7 +114,6 @@ export function createIsolation({
 
   return {
     setIsolationMode,
-    endIsolation,
     endIsolationOfNothing,
     cancelIsolation,
     hideCurrentComponent,

@@ -11,7 +11,7 @@ test('who deletes a layer is told of the blocks that lose parts, apart from the 
   const panel = blockOf(glass, frame)
   panel.userData['attributes'].layerIndex = 2
   const { app, shown, toasts } = openEditedModel(panel, loose)
-  app.session.opened.layerActionSheetIndex = 1
+  app.session.layerTools.layerActionSheetIndex = 1
   app.layerTools.openLayerEditDialog('delete')
   expect(app.ui.layerEditWarning.textContent).toContain('1 个图块会失去')
   expect(app.ui.confirmLayerEdit.textContent).toBe('删除图层并移除 1 个物件')

@@ -1,12 +1,6 @@
 import type { Object3D } from 'three'
 import { drawColorFromHex } from '../base/view/colors.ts'
-import {
-  isLayerNameAllowed,
-  layerSubtreeIndices,
-  numberedLayerName,
-  updateLayerFullPaths,
-} from '../open_model/core/layer_tree.ts'
-import type { DisplayIndex } from '../open_model/display_index.ts'
+import { isLayerNameAllowed, numberedLayerName } from '../open_model/core/layer_tree.ts'
 import type { LayerTree, LayerTreeNode } from '../open_model/records.ts'
 import { openWithText, setShown } from '../page/elements/element_state.ts'
 import type { App } from './app.ts'
@@ -15,14 +9,21 @@ import { hasSiblingLayerNamed, newLayerParent, sessionLayerRecord } from './core
 const DEFAULT_COLOR = '#ff7a1a'
 
 /** Renaming, creating and deleting layers, for this viewing only. */
-export function createLayerEdit(
-  { ui, session, shell, opened, layerTools, selection, markupTools, edit, notices }: App,
-  { baseSearchText }: DisplayIndex,
-) {
+export function createLayerEdit({
+  ui,
+  session,
+  shell,
+  opened,
+  layerTools,
+  selection,
+  markupTools,
+  edit,
+}: App) {
   const state = session.layerTools
 
   function editedLayer(): { node: LayerTreeNode; tree: LayerTree } | null {
-    const { layerTree: tree, layerActionSheetIndex: index } = session.opened
+    const { layerTree: tree } = session.opened
+    const { layerActionSheetIndex: index } = state
     const node = session.opened.deletedLayerIndices.has(index) ? null : opened.layerNodeAt(index)
     return tree && node ? { node, tree } : null
   }
@@ -144,23 +145,12 @@ export function createLayerEdit(
     const name = readName(tree, node.parentIndex, node.index)
     if (name === null) return
     const oldName = node.layer.name || numberedLayerName(node.index)
-    Object.assign(node.layer, { name, tavikRenamed: true } as const)
-    updateLayerFullPaths(tree, node)
-    refreshLayerSearchText(layerSubtreeIndices(tree, node.index))
+    opened.renameLayer(node, name)
+    selection.refreshSelectedNames()
     layerTools.renderLayerPanel()
     selection.renderSelectionDetails()
     layerTools.closeLayerActionSheet()
     shell.showToast(`已将“${oldName}”改为“${name}”（仅本次查看）`)
-  }
-
-  function refreshLayerSearchText(renamed: ReadonlySet<number>) {
-    for (const record of session.opened.objectRecords) {
-      // The parts of a block are found by the layer that it was placed on, too.
-      if (!opened.layerIndicesOf(record.object).some((layer) => renamed.has(layer))) continue
-      record.baseCorpus = baseSearchText(record.object)
-    }
-    notices.tell('componentsChanged')
-    selection.refreshSelectedNames()
   }
 
   function createLayer(node: LayerTreeNode, tree: LayerTree) {
@@ -168,11 +158,7 @@ export function createLayerEdit(
     const name = readName(tree, parent?.index ?? null)
     if (name === null) return
     const color = drawColorFromHex(ui.layerEditColor.value, { r: 255, g: 122, b: 26, a: 255 })
-    const layers = opened.modelLayers()
-    const newIndex = layers.push(sessionLayerRecord(name, parent?.layer ?? null, color)) - 1
-    if (parent) session.opened.collapsedLayerIds.delete(parent.id)
-    opened.changeIsolatedLayer(newIndex, true)
-    opened.rebuildLayerTree()
+    const newIndex = opened.addLayer(sessionLayerRecord(name, parent?.layer ?? null, color), parent)
     layerTools.closeLayerActionSheet()
     const kind = parent === node ? '子图层' : '同级图层'
     shell.showToast(`已新建${kind}“${name}”（仅本次查看，不写回3DM）`, 4800)

@@ -35,7 +35,7 @@ test('selecting a layer marks what the next command takes: a block as a whole, o
   app.shell.askUser = async () => true
   select(pane, beside)
   app.edit.groupSelectionTemporarily()
-  app.session.opened.layerActionSheetIndex = 1
+  app.session.layerTools.layerActionSheetIndex = 1
   app.layerTools.selectLayerObjects()
   expect([...app.session.opened.selectedMembers]).toEqual([glass, frame, pane])
   await app.edit.deleteSelectionForSession()
@@ -57,7 +57,7 @@ test('a block is found by the new name of the layer that it was placed on', () =
   const block = blockOf(part)
   block.userData['attributes'].layerIndex = 2
   const { app } = openEditedModel(block)
-  app.session.opened.layerActionSheetIndex = 2
+  app.session.layerTools.layerActionSheetIndex = 2
   Object.assign(app.session.layerTools, { layerEditAction: 'rename' })
   app.ui.layerEditName.value = 'roof'
   app.layerTools.applyLayerEdit()
@@ -75,13 +75,13 @@ test('a layer that is shown alone is shown with its sublayers, also when somethi
   app.opened.rebuildLayerTreeFromModel()
   select(elsewhere!)
   app.layerTools.setIsolationMode('hide')
-  app.session.opened.layerActionSheetIndex = 0
+  app.session.layerTools.layerActionSheetIndex = 0
   app.layerTools.isolateLayerSubtree()
   expect(shown()).toEqual([onParent, onChild])
   // One of its own objects stays alone, and the user is told.
   select(onChild!)
   app.layerTools.setIsolationMode('hide')
-  app.session.opened.layerActionSheetIndex = 0
+  app.session.layerTools.layerActionSheetIndex = 0
   app.layerTools.isolateLayerSubtree()
   expect(shown()).toEqual([onChild])
   expect(toasts().at(-1)).toContain('（1 个显示物件）；“隐藏其他”仍有效')
@@ -93,9 +93,9 @@ test('a layer that was shown alone comes back with its blocks whole when its del
   const block = blockOf(frame)
   block.userData['attributes'].layerIndex = 2
   const { app, shown } = openEditedModel(block, elsewhere)
-  app.session.opened.layerActionSheetIndex = 2
+  app.session.layerTools.layerActionSheetIndex = 2
   app.layerTools.isolateLayerSubtree()
-  app.session.opened.layerActionSheetIndex = 2
+  app.session.layerTools.layerActionSheetIndex = 2
   Object.assign(app.session.layerTools, { layerEditAction: 'delete' })
   app.layerTools.applyLayerEdit()
   expect(shown()).toEqual([])
@@ -110,8 +110,7 @@ test('layers that were switched on one by one hide their blocks again', () => {
   block.userData['attributes'].layerIndex = 2
   const { app, shown } = openEditedModel(block)
   const switchLayer = (layer: number, isOn: boolean) => {
-    app.opened.changeIsolatedLayer(layer, isOn)
-    app.session.opened.layerVisibilityOverrides.set(layer, isOn)
+    app.opened.setLayerShown(layer, isOn)
     app.display.runVisibilityPass()
   }
   app.layerTools.setAllLayersVisible(false)
@@ -128,7 +127,7 @@ test('a layer with something locked on it is not deleted', () => {
   const [locked, free] = [polysurface(1), polysurface(1)]
   const { app, shown, toasts } = openEditedModel(locked, free)
   app.opened.setLockOverride(locked, true)
-  app.session.opened.layerActionSheetIndex = 0
+  app.session.layerTools.layerActionSheetIndex = 0
   Object.assign(app.session.layerTools, { layerEditAction: 'delete' })
   app.layerTools.applyLayerEdit()
   expect([shown(), toasts().at(-1)]).toEqual([[locked, free], '检测到锁定图层或物件，本次没有删除；请先解锁'])

@@ -25,7 +25,7 @@ export function createLayerObjects({ session, shell, selection, opened, layerToo
   }
 
   function selectLayerObjects() {
-    const index = session.opened.layerActionSheetIndex
+    const index = session.layerTools.layerActionSheetIndex
     const name = opened.layerDisplayName(index)
     const { selectableItems, stats } = collectLayerObjects(index)
     const { skippedHidden: hidden, skippedLocked: locked } = stats
@@ -46,24 +46,10 @@ export function createLayerObjects({ session, shell, selection, opened, layerToo
   }
 
   function isolateLayerSubtree() {
-    const index = session.opened.layerActionSheetIndex
-    const node = opened.layerNodeAt(index)
-    if (!node || !session.opened.layerTree) return
-    const { subtree, stats } = collectLayerObjects(index)
-    const shown = new Set(subtree)
-    for (
-      let above = node.parentIndex;
-      above !== null;
-      above = session.opened.layerTree.nodes[above]!.parentIndex
-    ) {
-      shown.add(above)
-    }
-    for (const other of session.opened.layerTree.nodes) {
-      if (shown.has(other.index) || !session.opened.deletedLayerIndices.has(other.index)) {
-        session.opened.layerVisibilityOverrides.set(other.index, shown.has(other.index))
-      }
-    }
-    session.opened.isolatedLayerIndices = subtree
+    const index = session.layerTools.layerActionSheetIndex
+    if (!opened.layerNodeAt(index)) return
+    const { stats } = collectLayerObjects(index)
+    opened.showLayerAlone(index)
     layerTools.renderLayerPanel()
     // Else the picture would be empty, as when a panel of another layer is still shown alone.
     const isEmpty = () => stats.total > 0 && !session.opened.renderableObjects.some(opened.isVisibleInModel)

@@ -5,7 +5,6 @@ import {
   layerSubtreeIndices,
   layersHiding,
   numberedLayerName,
-  resolveSessionCurrentLayer,
   visibleLayerRows,
 } from '../open_model/core/layer_tree.ts'
 import type { CurrentLayer, LayerTreeNode } from '../open_model/records.ts'
@@ -64,7 +63,7 @@ export function createLayerPanel(app: App) {
   function listLayers() {
     const { deletedLayerIndices } = session.opened
     const treeState = opened.layerTreeState()
-    const currentLayer = resolveSessionCurrentLayer(session.opened, treeState)
+    const currentLayer = opened.currentLayer()
     const listed = new Map<number, LayerRow>()
     let made = 0
     for (const node of visibleLayerRows(state.layerTree, state.collapsedLayerIds)) {
@@ -124,7 +123,7 @@ export function createLayerPanel(app: App) {
     })
     ui.layerList.addEventListener('input', ({ target }) => {
       const index = layerIndexAt(target)
-      state.layerSessionColors.set(index, (target as HTMLInputElement).value)
+      opened.setLayerColor(index, (target as HTMLInputElement).value)
       display.scheduleLayerDisplayRefresh(index)
       const note = newColorNote(session.shell.displaySettings.displayMode)
       if (note) shell.showToast(note, 4200)
@@ -137,8 +136,7 @@ export function createLayerPanel(app: App) {
   }
 
   function toggleCollapsed(index: number) {
-    const { id } = opened.layerNodeAt(index)!
-    if (!state.collapsedLayerIds.delete(id)) state.collapsedLayerIds.add(id)
+    opened.toggleLayerFold(opened.layerNodeAt(index)!.id)
     renderLayerPanel()
   }
 
@@ -150,10 +148,7 @@ export function createLayerPanel(app: App) {
       tellWhatHides(hidingLayers)
       return
     }
-    for (const layer of show ? switchedOnWith(index) : [index]) {
-      opened.changeIsolatedLayer(layer, show)
-      state.layerVisibilityOverrides.set(layer, show)
-    }
+    for (const layer of show ? switchedOnWith(index) : [index]) opened.setLayerShown(layer, show)
     renderLayerPanel()
     if (!show) deselectHidden()
     if (hidingLayers.length > 0) {
@@ -195,15 +190,13 @@ export function createLayerPanel(app: App) {
       shell.showToast('该图层受上级图层锁定，请先解锁上级图层')
       return
     }
-    state.layerLockOverrides.set(index, !ownLocked)
+    opened.setLayerLocked(index, !ownLocked)
     refreshAfterLockChange(app)
     renderLayerPanel()
   }
 
   function setAllLayersVisible(shown: boolean) {
-    // With all of them hidden, those that are switched on next are shown alone.
-    state.isolatedLayerIndices = shown ? null : new Set()
-    for (const { index } of state.layerTree?.nodes ?? []) state.layerVisibilityOverrides.set(index, shown)
+    opened.setAllLayersShown(shown)
     const hadFilters = shown && display.clearFilters()
     renderLayerPanel()
     if (!shown) deselectHidden()
@@ -214,9 +207,8 @@ export function createLayerPanel(app: App) {
   }
 
   function refreshCurrentLayerStatus(): CurrentLayer {
-    const current = resolveSessionCurrentLayer(session.opened, opened.layerTreeState())
-    state.currentLayerId = current.id
-    state.currentLayerIndex = current.index
+    const current = opened.currentLayer()
+    opened.setCurrentLayer(current)
     const { text, title } = describeCurrentLayer(opened.layerNodeAt(current.index), current)
     ui.layerCurrentStatus.textContent = text
     ui.layerCurrentStatus.title = title

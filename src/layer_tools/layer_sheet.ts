@@ -9,7 +9,7 @@ export function createLayerSheet({ ui, session, shell, opened, layerTools, edit 
   const state = session.layerTools
 
   /** The layer of the sheet, while it still exists. */
-  function sheetLayer(layerIndex = session.opened.layerActionSheetIndex): LayerTreeNode | null {
+  function sheetLayer(layerIndex = state.layerActionSheetIndex): LayerTreeNode | null {
     return session.opened.deletedLayerIndices.has(layerIndex) ? null : opened.layerNodeAt(layerIndex)
   }
 
@@ -17,7 +17,7 @@ export function createLayerSheet({ ui, session, shell, opened, layerTools, edit 
     const node = sheetLayer(layerIndex)
     if (!node) return
     shell.closeFloatingMenus()
-    session.opened.layerActionSheetIndex = layerIndex
+    state.layerActionSheetIndex = layerIndex
     state.layerDialogReturnFocus = opener ?? (document.activeElement as HTMLElement | null)
 
     const { subtree, stats } = layerTools.collectLayerObjects(layerIndex)
@@ -25,7 +25,7 @@ export function createLayerSheet({ ui, session, shell, opened, layerTools, edit 
     ui.layerActionTitle.textContent = node.layer.name || numberedLayerName(layerIndex)
     ui.layerActionSummary.textContent = `${sublayers > 0 ? `含 ${sublayers} 个子图层 · ` : ''}${
       stats.total
-    } 个显示物件。以下操作仅影响本次查看，不改写原始3DM。 ${edit.refreshLayerAssignmentActions()}`
+    } 个显示物件。以下操作仅影响本次查看，不改写原始3DM。 ${edit.refreshLayerAssignmentActions(layerIndex)}`
     refreshSetCurrentLayerAction(layerIndex)
     ui.createLayerHint.textContent =
       node.parentIndex === null ? '默认建立根层级平级图层，也可建子层' : '默认建立同一父层下的平级子图层'
@@ -43,7 +43,7 @@ export function createLayerSheet({ ui, session, shell, opened, layerTools, edit 
     state.layerEditAction = ''
     const opener = state.layerDialogReturnFocus
     state.layerDialogReturnFocus = null
-    session.opened.layerActionSheetIndex = -1
+    state.layerActionSheetIndex = -1
     if (restoreFocus && opener?.isConnected) opener.focus()
   }
 
@@ -55,7 +55,7 @@ export function createLayerSheet({ ui, session, shell, opened, layerTools, edit 
       closeLayerActionSheet({ restoreFocus: true })
       return
     }
-    edit.refreshLayerAssignmentActions()
+    edit.refreshLayerAssignmentActions(node.index)
     refreshSetCurrentLayerAction(node.index)
     showSheet()
   }
@@ -78,14 +78,13 @@ export function createLayerSheet({ ui, session, shell, opened, layerTools, edit 
   }
 
   function setSessionCurrentLayer(): boolean {
-    const layer = opened.requestLayer(session.opened.layerActionSheetIndex)
+    const layer = opened.requestLayer(state.layerActionSheetIndex)
     if (!layer.ok) {
       shell.showToast(refusalText(layer))
-      refreshSetCurrentLayerAction(session.opened.layerActionSheetIndex)
+      refreshSetCurrentLayerAction(state.layerActionSheetIndex)
       return false
     }
-    session.opened.currentLayerId = layer.id
-    session.opened.currentLayerIndex = layer.index
+    opened.setCurrentLayer(layer)
     layerTools.renderLayerPanel()
     closeLayerActionSheet({ restoreFocus: true })
     const name = opened.layerNodeAt(layer.index)?.layer.name || numberedLayerName(layer.index)

@@ -4,7 +4,6 @@ import { refreshAfterLockChange } from './lock_refresh.ts'
 /** Locks of objects for this viewing. Layer locks change in the layer panel only. */
 export function createObjectLocks(app: App) {
   const { session, shell, opened } = app
-  const overrides = session.opened.objectLockOverrides
 
   function toggleSelectionLock() {
     const { primarySelectedObject, selectedMembers } = session.opened
@@ -14,7 +13,7 @@ export function createObjectLocks(app: App) {
     }
     const members = [...selectedMembers]
     const lock = !opened.withPassCache(() => members.every(opened.isEffectivelyLocked))
-    for (const object of [primarySelectedObject, ...members]) overrides.set(object, lock)
+    for (const object of [primarySelectedObject, ...members]) opened.setLockOverride(object, lock)
     refreshAfterLockChange(app)
     if (lock) shell.showToast('当前构件已锁定并显示为深灰色')
     else if (opened.withPassCache(() => members.some(opened.isEffectivelyLocked))) {
@@ -24,8 +23,8 @@ export function createObjectLocks(app: App) {
 
   /** What the user unlocked stays unlocked. */
   function clearManualLocks() {
-    for (const [object, locked] of overrides) {
-      if (locked) overrides.delete(object)
+    for (const [object, locked] of session.opened.objectLockOverrides) {
+      if (locked) opened.setLockOverride(object, undefined)
     }
     refreshAfterLockChange(app)
     shell.showToast('已解除本次查看中手动添加的全部对象锁定')

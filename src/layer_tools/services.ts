@@ -56,9 +56,6 @@ export interface LayerToolsServices {
   /** Shows everything, ghosts or hides what is not selected. */
   setIsolationMode(mode: IsolationMode): void
 
-  /** Others are hidden or ghosted no more. The caller runs the passes. */
-  endIsolation(): void
-
   /** Ends "hide", or says that nothing is isolated. */
   cancelIsolation(): void
 

@@ -96,7 +96,7 @@ export function createUnlockTool(app: App) {
       shell.showToast(refusalText(plan.reason))
       return
     }
-    for (const object of plan.objects) state.objectLockOverrides.set(object, false)
+    for (const object of plan.objects) opened.setLockOverride(object, false)
     end()
     refreshAfterLockChange(app)
     shell.showToast(

@@ -1,7 +1,14 @@
 import type { App } from './app.ts'
-import { buildLayerTree, layerDisplayName, layerNodeAt, requestLayerUsability } from './core/layer_tree.ts'
+import {
+  buildLayerTree,
+  layerDisplayName,
+  layerNodeAt,
+  layerSubtreeIndices,
+  requestLayerUsability,
+  resolveSessionCurrentLayer,
+} from './core/layer_tree.ts'
 import type { ObjectLookups } from './object_lookups.ts'
-import type { LayerState, LayerTreeNode, LayerTreeState, RequestedLayer } from './records.ts'
+import type { LayerState, LayerTreeNode, LayerTreeState, LayerUsability, RequestedLayer } from './records.ts'
 
 /** What the user changes about layers, for this viewing only. The file's own layer records stay as they are. */
 export function createLayerState({ session, notices }: App, { modelLayers }: ObjectLookups) {
@@ -92,6 +99,37 @@ export function createLayerState({ session, notices }: App, { modelLayers }: Obj
     state.isolatedLayerIndices = state.layerTree?.nodes.some(isLeftOut) ? changed : null
   }
 
+  function setLayerShown(index: number, shown: boolean) {
+    changeIsolatedLayer(index, shown)
+    state.layerVisibilityOverrides.set(index, shown)
+  }
+
+  function setAllLayersShown(shown: boolean) {
+    // With all of them hidden, those that are switched on next are shown alone.
+    state.isolatedLayerIndices = shown ? null : new Set()
+    for (const { index } of state.layerTree?.nodes ?? []) state.layerVisibilityOverrides.set(index, shown)
+  }
+
+  function showLayerAlone(layer: number) {
+    const { layerTree: tree, layerVisibilityOverrides: visibility, deletedLayerIndices: deleted } = state
+    const subtree = layerSubtreeIndices(tree, layer)
+    const shown = new Set(subtree)
+    for (let above = layerNodeAt(tree, layer); above; above = layerNodeAt(tree, above.parentIndex ?? -1))
+      shown.add(above.index)
+    for (const { index } of tree?.nodes ?? [])
+      if (shown.has(index) || !deleted.has(index)) visibility.set(index, shown.has(index))
+    state.isolatedLayerIndices = subtree
+  }
+
+  function toggleLayerFold(id: string) {
+    if (!state.collapsedLayerIds.delete(id)) state.collapsedLayerIds.add(id)
+  }
+
+  function setCurrentLayer({ id, index }: Pick<LayerUsability, 'id' | 'index'>) {
+    state.currentLayerId = id
+    state.currentLayerIndex = index
+  }
+
   const forgetLayerColors = () => state.layerSessionColors.clear()
 
   function resetLayerState() {
@@ -101,8 +139,7 @@ export function createLayerState({ session, notices }: App, { modelLayers }: Obj
 
   function clearLayerState() {
     state.layerTree = null
-    state.currentLayerId = ''
-    state.currentLayerIndex = -1
+    setCurrentLayer({ id: '', index: -1 })
     state.layerVisibilityOverrides.clear()
     state.layerLockOverrides.clear()
     state.collapsedLayerIds.clear()
@@ -116,6 +153,14 @@ export function createLayerState({ session, notices }: App, { modelLayers }: Obj
     layerStates,
     restoreLayerStates,
     changeIsolatedLayer,
+    setLayerShown,
+    setAllLayersShown,
+    showLayerAlone,
+    toggleLayerFold,
+    setLayerLocked: (index: number, locked: boolean) => void state.layerLockOverrides.set(index, locked),
+    setLayerColor: (index: number, color: string) => void state.layerSessionColors.set(index, color),
+    currentLayer: () => resolveSessionCurrentLayer(state, layerTreeState()),
+    setCurrentLayer,
     forgetLayerColors,
     resetLayerState,
     requestLayer: (index: number): RequestedLayer => requestLayerUsability(index, layerTreeState()),

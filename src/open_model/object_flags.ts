@@ -1,5 +1,6 @@
 import type { Object3D } from 'three'
 import type { App } from './app.ts'
+import type { IsolationMode } from './records.ts'
 
 /** As an object left the scene, of all that is in it. The sets tell whether the hiding or the isolation has been ended since, and another one begun. */
 interface KeptFlags {
@@ -69,6 +70,16 @@ export function createObjectFlags({ session }: App) {
     return true
   }
 
+  function isolate(mode: IsolationMode, objects: Iterable<Object3D> = []) {
+    state.isolationMode = mode
+    state.isolatedObjects = new Set(objects)
+  }
+
+  function showHidden({ alsoOfFile = false } = {}) {
+    state.hiddenObjects = new Set()
+    if (alsoOfFile) state.showAllOverride = true
+  }
+
   /** Ghosting lasts as long as the selection that it sets apart. */
   function endGhosting() {
     if (state.isolationMode === 'ghost') state.isolationMode = 'normal'
@@ -79,6 +90,8 @@ export function createObjectFlags({ session }: App) {
   }
 
   return {
+    isolate,
+    showHidden,
     endGhosting,
     isHideIsolationActive,
     setHidden,

@@ -67,18 +67,18 @@ export interface LayerTreeNode {
   readonly index: number
   readonly id: string
   readonly layer: ModelLayer
-  parentIndex: number | null
-  readonly children: LayerTreeNode[]
+  readonly parentIndex: number | null
+  readonly children: readonly LayerTreeNode[]
   /** 0 for roots. */
-  depth: number
+  readonly depth: number
 }
 
 export interface LayerTree {
   /** The list that the tree was built from, not a copy. */
-  readonly layers: ModelLayer[]
+  readonly layers: readonly ModelLayer[]
   /** One node per layer, at the layer's index. */
-  readonly nodes: LayerTreeNode[]
-  readonly roots: LayerTreeNode[]
+  readonly nodes: readonly LayerTreeNode[]
+  readonly roots: readonly LayerTreeNode[]
   /** Lower-case layer id → index of the first layer that carries it. */
   readonly indexById: ReadonlyMap<string, number>
 }

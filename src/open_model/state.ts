@@ -22,13 +22,6 @@ export interface SelectAllCache {
 
 /** This folder's slice of the session state. */
 export interface OpenModelState {
-  /** The layer that the action sheet or its dialog is about; -1 when both are closed. */
-  layerActionSheetIndex: number
-  /** While a pass over many objects runs. */
-  renderPassCache: RenderPassCache | null
-  selectAllCache: SelectAllCache | null
-  /** The words that an object must have to be shown. */
-  filterTerms: readonly string[]
   // The open model
 
   /** Root of the shown model. Every walk up from an object stops there. */
@@ -62,7 +55,7 @@ export interface OpenModelState {
   layerLockOverrides: Map<number, boolean>
   /** Ids of the tree nodes whose children the panel hides. */
   collapsedLayerIds: Set<string>
-  /** Null while no layer is isolated. */
+  /** The layers that are shown alone, which may be none; null while no layers are. */
   isolatedLayerIndices: ReadonlySet<number> | null
   /** Layer index → "#" and six hexadecimal digits. */
   layerSessionColors: Map<number, string>
@@ -70,8 +63,10 @@ export interface OpenModelState {
   currentLayerId: string
   currentLayerIndex: number
 
-  // Locks, isolation and hiding
+  // What is hidden, isolated, locked and deleted
 
+  /** The words that an object must have to be shown. */
+  filterTerms: readonly string[]
   /** Object → locked (true) or unlocked (false) by the user. */
   objectLockOverrides: Map<Object3D, boolean>
   isolationMode: IsolationMode
@@ -80,34 +75,42 @@ export interface OpenModelState {
   hiddenObjects: Set<Object3D>
   /** Objects that the file hides are shown too. */
   showAllOverride: boolean
+  /** What the user deleted, or an edit replaced or took back. All of it may return. */
+  deletedObjects: Set<Object3D>
+  /** They are gone with all that is on them. */
+  deletedLayerIndices: Set<number>
+
+  // The selection
+
   /** In the order in which they were selected. */
-  selectionItems: SelectionItem[]
+  selectionItems: readonly SelectionItem[]
   /** Root of the first item. */
   primarySelectedObject: Object3D | null
   /** Every highlighted object: the members of all items. */
   selectedMembers: Set<Object3D>
   /** The roots of several items or of a group; empty for a single plain object. */
-  selectionRoots: Object3D[]
+  selectionRoots: readonly Object3D[]
   /** How the selection was made; empty for a single plain object. */
   selectionKind: string
   selectionDisplayName: string
   /** The panel-number component record of a single item. */
   selectedComponentRecord: FieldComponentRecord | null
+
+  // The components that were found in the model
+
   /** Decides whether a tap selects a whole group of the file. */
   fieldRecordByObject: WeakMap<Object3D, FieldComponentRecord>
   /** The annotations of the model that give a component its number. */
   componentByLabel: WeakMap<Object3D, FieldComponentRecord>
-  /** Objects deleted in the session: by the delete command, with a layer, or replaced by a trim or split. */
-  deletedObjects: Set<Object3D>
-  deletedLayerIndices: Set<number>
+
+  // While a pass over many objects runs
+
+  renderPassCache: RenderPassCache | null
+  selectAllCache: SelectAllCache | null
 }
 
 export function createOpenModelState(): OpenModelState {
   return {
-    layerActionSheetIndex: -1,
-    renderPassCache: null,
-    selectAllCache: null,
-    filterTerms: [],
     currentModel: null,
     openFileInfo: null,
     isInstalling: false,
@@ -127,11 +130,14 @@ export function createOpenModelState(): OpenModelState {
     layerSessionColors: new Map(),
     currentLayerId: '',
     currentLayerIndex: -1,
+    filterTerms: [],
     objectLockOverrides: new Map(),
     isolationMode: 'normal',
     isolatedObjects: new Set(),
     hiddenObjects: new Set(),
     showAllOverride: false,
+    deletedObjects: new Set(),
+    deletedLayerIndices: new Set(),
     selectionItems: [],
     primarySelectedObject: null,
     selectedMembers: new Set(),
@@ -141,7 +147,7 @@ export function createOpenModelState(): OpenModelState {
     selectedComponentRecord: null,
     fieldRecordByObject: new WeakMap(),
     componentByLabel: new WeakMap(),
-    deletedObjects: new Set(),
-    deletedLayerIndices: new Set(),
+    renderPassCache: null,
+    selectAllCache: null,
   }
 }

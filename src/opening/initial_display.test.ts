@@ -89,7 +89,7 @@ test.each<[string, (hold: Awaited<ReturnType<typeof startHold>>) => void]>([
   ['the camera moved', ({ app }) => app.session.views.activeCamera.position.set(1, 2, 3)],
   ['the scene changed', ({ app }) => app.session.display.nonEdgeRenderRevision++],
   ['it was cancelled', ({ task }) => task.cancel()],
-  ['something was selected', ({ app }) => app.session.opened.selectionItems.push({} as never)],
+  ['something was selected', ({ app }) => (app.session.opened.selectionItems = [{} as never])],
   ['the app went to the background', () => Object.assign(page, { visibilityState: 'hidden' })],
 ])('the wait for the edges is given up when %s', async (_case, change) => {
   const hold = await startHold()

@@ -5,7 +5,7 @@ import { createFakeUi } from '../../tests/support/fake_elements.ts'
 import { hearAllNotices } from '../../tests/support/heard_notices.ts'
 import { createRecordingApp } from '../../tests/support/recording_app.ts'
 import { finish } from '../base/interaction/steps.ts'
-import { createClosing } from '../open_model/closing.ts'
+import { createModelChange } from '../open_model/model_change.ts'
 import { createSceneSetup } from './scene_setup.ts'
 
 const file = { name: 'new.3dm', size: 2048, lastModified: 5, type: '' }
@@ -19,7 +19,7 @@ function openApp() {
   const app = { ...recorded.app, ui: createFakeUi() }
   const { session, opened } = app
   hearAllNotices(app)
-  Object.assign(opened, createClosing(app, { resetLayerState() {} }), {
+  Object.assign(opened, createModelChange(app, { resetLayerState() {} }), {
     buildDisplayObjectIndexInSteps: () => {
       calls.push(['opened.buildDisplayObjectIndexInSteps'])
       session.opened.renderableObjects = [...(session.opened.currentModel?.children ?? [])]

@@ -1,10 +1,9 @@
-import type { Object3D, Points } from 'three'
+import type { Object3D } from 'three'
 import { forEachInSteps } from '../base/interaction/steps.ts'
 import { disposeModelTree } from '../base/model/disposal.ts'
 import { type ModelTables, tablesOf } from '../base/model/model_tables.ts'
 import { dataOf } from '../base/model/object_data.ts'
 import type { ObjectType } from '../base/model/object_types.ts'
-import { buildModelPerformanceProfile } from '../open_model/core/size_tiers.ts'
 import { setShown } from '../page/elements/element_state.ts'
 import type { App } from './app.ts'
 import {
@@ -34,7 +33,6 @@ export function createSceneSetup(app: App) {
     session,
     display,
     shell,
-
     opened,
     layerTools,
     navigation,
@@ -56,16 +54,7 @@ export function createSceneSetup(app: App) {
       disposeModelTree(model)
       throw error
     }
-    state.isInstalling = true
-    try {
-      return yield* opened.withPassCacheInSteps(setUp(model, file, secondsSinceStart))
-    } catch (error) {
-      // Half a model cannot be used: better none.
-      opened.closeModel()
-      throw error
-    } finally {
-      state.isInstalling = false
-    }
+    return yield* opened.installInSteps(setUp(model, file, secondsSinceStart))
   }
 
   function* setUp(
@@ -73,7 +62,7 @@ export function createSceneSetup(app: App) {
     file: ModelFileDescriptor,
     secondsSinceStart: () => number,
   ): Generator<void, OpenedModelFacts> {
-    enterModel(model, file)
+    opened.enterModel(model, file)
     yield
     const found = yield* indexModel(model, file)
     yield
@@ -90,12 +79,6 @@ export function createSceneSetup(app: App) {
     return facts
   }
 
-  function enterModel(model: Object3D, file: ModelFileDescriptor) {
-    state.currentModel = model
-    state.openFileInfo = { name: file.name, size: file.size, lastModified: file.lastModified }
-    session.shell.scene.add(model)
-  }
-
   function* indexModel(model: Object3D, file: ModelFileDescriptor) {
     display.buildPlanarLabelProxies()
     display.bindModelEdgeTaskOwner(model)
@@ -106,14 +89,7 @@ export function createSceneSetup(app: App) {
     display.loadFileLights()
     yield
 
-    const { renderableObjects, logicalAnnotations } = state
-    const profile = buildModelPerformanceProfile({
-      fileBytes: file.size,
-      renderables: renderableObjects.length,
-      annotations: logicalAnnotations.length,
-      points: countPoints(renderableObjects),
-    })
-    state.modelPerformancePolicy = profile
+    const profile = opened.judgeModelSize()
     yield
     selection.scheduleBoundsTreeBuild(model, { maximumTriangles: boundsTreeTriangles[profile.tier] })
     yield
@@ -223,12 +199,3 @@ function countOf(counts: TypeCounts, types: readonly (ObjectType | 'Unknown')[])
 }
 
 const sum = (numbers: Iterable<number>) => [...numbers].reduce((total, number) => total + number, 0)
-
-function countPoints(renderables: readonly Object3D[]): number {
-  let count = 0
-  for (const object of renderables) {
-    const points = object as Points
-    if (points.isPoints) count += points.geometry.getAttribute('position')?.count ?? 0
-  }
-  return count
-}

@@ -77,7 +77,7 @@ test('a snapshot brings back settings, layers, section plane, marks and camera',
   expect(markList.markupRecords).toEqual([{ id: 'm', type: 'text', color: '#ff0000', rotation: 0 }])
   expect(views.perspectiveCamera.position.distanceTo({ x: 30, y: -40, z: 50 })).toBeLessThan(1e-9)
   const order = calls.map(([name]) => name)
-  expect(order).toEqual(expect.arrayContaining(['layerTools.endIsolation', 'display.clearFilters']))
+  expect(order).toEqual(expect.arrayContaining(['opened.isolate', 'display.clearFilters']))
   expect(order.indexOf('display.changeSettings')).toBeLessThan(order.indexOf('layerTools.renderLayerPanel'))
 })
 

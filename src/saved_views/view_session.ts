@@ -55,7 +55,7 @@ export function createViewSession({
    * anything.
    */
   function applyViewSession(stored: ViewSession): string {
-    layerTools.endIsolation()
+    opened.isolate('normal')
     display.clearFilters()
     selection.clearSelection()
     session.navigation.namedViews = [...stored.namedViews]

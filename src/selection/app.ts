@@ -17,5 +17,5 @@ export interface States extends BelowStates {
 export type App = AppOf<
   Services & { readonly selection: SelectionParts },
   States,
-  'selection' | 'opened' | 'display' | 'shell'
+  'selection' | 'display' | 'shell'
 >

@@ -182,7 +182,7 @@ const ways: [way: string, marked: string, mark: (site: Site) => unknown][] = [
     'a layer',
     'pipe leaf sill right eaves',
     ({ app }) => {
-      app.session.opened.layerActionSheetIndex = 1
+      app.session.layerTools.layerActionSheetIndex = 1
       app.layerTools.selectLayerObjects()
     },
   ],
@@ -258,9 +258,8 @@ const commands: [name: string, run: (app: App) => unknown, takeBack: (app: App) 
   ['colour', changeColor, undo],
   [
     'another layer',
-    ({ session, edit }) => {
-      session.opened.layerActionSheetIndex = storeLayer
-      edit.assignSelectionToLayer(false)
+    ({ edit }) => {
+      edit.assignSelectionToLayer(storeLayer, false)
     },
     undo,
   ],
@@ -341,8 +340,7 @@ test.each([false, true])(
     const describe = () => app.ui.objectInfoLine.textContent
     app.selection.selectObject(leaf)
     const original = describe()
-    app.session.opened.layerActionSheetIndex = 0
-    app.edit.assignSelectionToLayer(true)
+    app.edit.assignSelectionToLayer(0, true)
     vi.runAllTimers()
     expect(app.session.opened.primarySelectedObject).not.toBe(leaf.parent)
     expect(describe()).toBe(original)

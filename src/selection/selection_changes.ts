@@ -91,18 +91,16 @@ export function createSelectionChanges(
   }
 
   function writeSelection(items: SelectionItem[], kind: string, displayName: string) {
-    const [first] = items
-    const single = items.length === 1 ? first! : null
+    const single = items.length === 1 ? items[0]! : null
     const isGroup = Boolean(single?.sessionGroup ?? single?.surfaceLogicalGroup)
     const keepsRoots = !single || isGroup || kind === 'text' || kind === 'textdot'
-    session.opened.selectionItems = items
-    session.opened.primarySelectedObject = first!.root
-    session.opened.selectedComponentRecord = single?.componentRecord ?? null
-    session.opened.selectedMembers = new Set()
-    for (const { members } of items) for (const member of members) session.opened.selectedMembers.add(member)
-    session.opened.selectionRoots = keepsRoots ? items.flatMap((item) => item.roots) : []
-    session.opened.selectionKind = !keepsRoots ? '' : isGroup ? groupKind(single!) : kind
-    session.opened.selectionDisplayName = displayName || (single ? ownNameOf(single) : '')
+    opened.select({
+      items,
+      roots: keepsRoots ? items.flatMap((item) => item.roots) : [],
+      kind: !keepsRoots ? '' : isGroup ? groupKind(single!) : kind,
+      displayName: displayName || (single ? ownNameOf(single) : ''),
+      componentRecord: single?.componentRecord ?? null,
+    })
   }
 
   function groupKind({ surfaceLogicalGroup, sessionGroup }: SelectionItem): string {
@@ -123,14 +121,13 @@ export function createSelectionChanges(
 
   /** A single annotation is named by its text; a component is described by its layers. */
   function refreshSelectedNames() {
-    const primary = session.opened.primarySelectedObject
-    if (session.opened.selectionItems.length === 1 && primary && opened.isAnnotationObject(primary))
-      session.opened.selectionDisplayName = opened.findAnnotationText(primary)
-    session.opened.selectionItems = session.opened.selectionItems.map((item) => ({
-      ...item,
-      componentRecord: withLayerNames(item.componentRecord),
-    }))
-    session.opened.selectedComponentRecord = withLayerNames(session.opened.selectedComponentRecord)
+    const { selectionItems: items, primarySelectedObject: primary, selectedComponentRecord } = session.opened
+    const isAnnotation = items.length === 1 && primary && opened.isAnnotationObject(primary)
+    opened.describeSelection({
+      items: items.map((item) => ({ ...item, componentRecord: withLayerNames(item.componentRecord) })),
+      displayName: isAnnotation ? opened.findAnnotationText(primary) : session.opened.selectionDisplayName,
+      componentRecord: withLayerNames(selectedComponentRecord),
+    })
   }
 
   /** In a large model the index of components stands only some time after an edit. */
@@ -139,8 +136,10 @@ export function createSelectionChanges(
     if (!item || session.opened.selectedComponentRecord || others.length > 0) return
     const described = selection.resolveSelectionItem(item.hitObject)
     if (!described?.componentRecord || described.key !== item.key) return
-    session.opened.selectedComponentRecord = described.componentRecord
-    session.opened.selectionDisplayName ||= ownNameOf(described)
+    opened.describeSelection({
+      displayName: session.opened.selectionDisplayName || ownNameOf(described),
+      componentRecord: described.componentRecord,
+    })
     selection.renderSelectionDetails()
   }
 
@@ -161,7 +160,7 @@ export function createSelectionChanges(
     notices.tell('selectionChanges')
     shell.dropDeferredWork()
     shell.endDoubleTap()
-    emptyFields()
+    opened.select({ items: [] })
     steps.endMovingTool()
     if (!preserveSectionPlane) display.setSectionPlaneSelected(false)
     opened.endGhosting()
@@ -174,19 +173,9 @@ export function createSelectionChanges(
     steps.refreshDetails()
   }
 
-  function emptyFields() {
-    session.opened.selectionItems = []
-    session.opened.primarySelectedObject = null
-    session.opened.selectedMembers = new Set()
-    session.opened.selectionRoots = []
-    session.opened.selectionKind = ''
-    session.opened.selectionDisplayName = ''
-    session.opened.selectedComponentRecord = null
-  }
-
   /** For a model change, without passes or messages. */
   function resetSelection() {
-    emptyFields()
+    opened.select({ items: [] })
     state.previousSelection = null
     state.continuousAddSelection = false
     state.pickRejectionNotified = false

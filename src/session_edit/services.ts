@@ -105,11 +105,11 @@ export interface SessionEditServices {
 
   // Layers and properties
 
-  /** Moves or copies the selection to the layer of the layer sheet. */
-  assignSelectionToLayer(copy: boolean): void
+  /** Moves the selection to the layer, or copies of it. */
+  assignSelectionToLayer(layerIndex: number, copy: boolean): void
 
-  /** Enables the sheet's move and copy for its layer; the text that ends the sheet's summary. */
-  refreshLayerAssignmentActions(): string
+  /** Enables the layer sheet's move and copy for its layer; the text that ends the sheet's summary. */
+  refreshLayerAssignmentActions(layerIndex: number): string
 
   /** Opens the properties of the selection. */
   openObjectPropertiesDialog(): void

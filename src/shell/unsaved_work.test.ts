@@ -31,7 +31,7 @@ function drawPoints({ session }: App, count: number) {
 }
 
 function editLayer(action: 'rename' | 'create' | 'delete', { ui, session, layerTools }: App) {
-  session.opened.layerActionSheetIndex = 2
+  session.layerTools.layerActionSheetIndex = 2
   layerTools.openLayerEditDialog(action)
   ui.layerEditName.value = '三层'
   layerTools.applyLayerEdit()
@@ -86,8 +86,7 @@ test.each<[string, string, (opened: ReturnType<typeof open>) => void]>([
     '',
     ({ app, panel, select }) => {
       select(panel)
-      app.session.opened.layerActionSheetIndex = 2
-      app.edit.assignSelectionToLayer(true)
+      app.edit.assignSelectionToLayer(2, true)
       app.edit.explodeSelection()
       app.edit.runHistoryStep('undo')
     },

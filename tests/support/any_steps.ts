@@ -160,8 +160,7 @@ export async function openAnyModel(
   }
 
   function assignLayer() {
-    session.opened.layerActionSheetIndex = among(layers)
-    edit.assignSelectionToLayer(next() < 0.4 && !isCrowded())
+    edit.assignSelectionToLayer(among(layers), next() < 0.4 && !isCrowded())
   }
 
   function editLayer(action: 'rename' | 'delete') {
@@ -204,7 +203,7 @@ export async function openAnyModel(
   }
 
   function isolateLayer() {
-    session.opened.layerActionSheetIndex = among(layers)
+    session.layerTools.layerActionSheetIndex = among(layers)
     if (next() < 0.6) layerTools.isolateLayerSubtree()
     else layerTools.setAllLayersVisible(true)
   }

@@ -9,6 +9,7 @@ import { createGroupRegistry } from '../../src/open_model/core/group_registry.ts
 import { createSurfaceGroups } from '../../src/open_model/core/surface_groups.ts'
 import { createModelUnit } from '../../src/open_model/model_unit.ts'
 import { createPassCache } from '../../src/open_model/pass_cache.ts'
+import { createSelected } from '../../src/open_model/selected.ts'
 import { createSession } from '../../src/session.ts'
 import { createUnsavedWork } from '../../src/shell/unsaved_work.ts'
 
@@ -61,7 +62,7 @@ export function createRecordingApp(): { app: App; calls: [name: string, ...args:
     places: createMarkupPlaces(app),
   })
   Object.assign(app.markupTools, { markedViews: createMarkedViews(app) })
-  Object.assign(app.opened, createPassCache(app), createModelUnit(app), {
+  Object.assign(app.opened, createPassCache(app), createModelUnit(app), createSelected(app), {
     groups: createGroupRegistry(),
     surfaceGroups: createSurfaceGroups(),
   })

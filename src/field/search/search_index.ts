@@ -44,8 +44,7 @@ export function createSearchIndex(
   function scheduleSearchIndexBuild() {
     cancelSearchIndexBuild()
     state.fieldSearchIndex = null
-    session.opened.fieldRecordByObject = new WeakMap()
-    session.opened.componentByLabel = new WeakMap()
+    opened.forgetComponents()
     state.searchIndexNoticeShown = false
     const model = session.opened.currentModel
     if (!model) return
@@ -108,8 +107,7 @@ export function createSearchIndex(
         )
       }
       state.fieldSearchIndex = { records }
-      session.opened.fieldRecordByObject = recordByObject
-      session.opened.componentByLabel = componentByLabel
+      opened.noteComponents(recordByObject, componentByLabel)
     } catch (error) {
       console.warn('现场构件索引建立失败，继续使用基础搜索。', error)
       state.fieldSearchIndex = null

@@ -21,9 +21,16 @@ import type {
 
 const PATH_SEPARATOR = '::'
 
+/** While the tree is built. */
+interface NewNode extends LayerTreeNode {
+  parentIndex: number | null
+  children: NewNode[]
+  depth: number
+}
+
 export function buildLayerTree(layers: ModelLayer[]): LayerTree {
   const nodes = layers.map(
-    (layer, index): LayerTreeNode => ({
+    (layer, index): NewNode => ({
       index,
       id: trimmed(layer.id) || `__layer_${index}`,
       layer,
@@ -39,7 +46,7 @@ export function buildLayerTree(layers: ModelLayer[]): LayerTree {
     node.parentIndex = parent === undefined || parent === node.index ? null : parent
   }
   breakCycles(nodes)
-  const roots: LayerTreeNode[] = []
+  const roots: NewNode[] = []
   for (const node of nodes) {
     const siblings = node.parentIndex === null ? roots : nodes[node.parentIndex]!.children
     siblings.push(node)
@@ -271,7 +278,7 @@ function parentIndexOf(
 }
 
 /** Every layer of a ring of parents becomes a root; what hangs below the ring keeps its parent. */
-function breakCycles(nodes: readonly LayerTreeNode[]) {
+function breakCycles(nodes: readonly NewNode[]) {
   const finished = new Set<number>()
   for (const start of nodes) {
     const path: number[] = []
@@ -298,14 +305,14 @@ function* lineage(tree: LayerTree | null, index: number): Generator<LayerTreeNod
 }
 
 /** Depth first, each node before its children. */
-function* walk(
-  nodes: readonly LayerTreeNode[],
-  enter: (node: LayerTreeNode) => boolean = () => true,
-): Generator<LayerTreeNode> {
+function* walk<Node extends LayerTreeNode>(
+  nodes: readonly Node[],
+  enter: (node: Node) => boolean = () => true,
+): Generator<Node> {
   const waiting = nodes.toReversed()
   for (let node = waiting.pop(); node; node = waiting.pop()) {
     yield node
-    if (enter(node)) for (const child of node.children.toReversed()) waiting.push(child)
+    if (enter(node)) for (const child of (node.children as readonly Node[]).toReversed()) waiting.push(child)
   }
 }
 

@@ -20,10 +20,14 @@ export function wireLayerControls({ ui, session, shell, layerTools, edit }: App)
   ui.closeLayerAction.addEventListener('click', closeSheet)
   const selectedCount = () => session.opened.selectedMembers.size
   ui.moveObjectsToLayerAction.addEventListener('click', () =>
-    shell.announceWork('正在移动，请稍候…', selectedCount(), () => edit.assignSelectionToLayer(false)),
+    shell.announceWork('正在移动，请稍候…', selectedCount(), () =>
+      edit.assignSelectionToLayer(session.layerTools.layerActionSheetIndex, false),
+    ),
   )
   ui.copyObjectsToLayerAction.addEventListener('click', () =>
-    shell.announceWork('正在复制，请稍候…', selectedCount(), () => edit.assignSelectionToLayer(true)),
+    shell.announceWork('正在复制，请稍候…', selectedCount(), () =>
+      edit.assignSelectionToLayer(session.layerTools.layerActionSheetIndex, true),
+    ),
   )
   ui.setCurrentLayerAction.addEventListener('click', () => layerTools.setSessionCurrentLayer())
   ui.renameLayerAction.addEventListener('click', () => layerTools.openLayerEditDialog('rename'))

@@ -314,8 +314,7 @@ test('a copy of a drawn curve keeps its width', () => {
     [0, 2, 0],
     [1, 2, 0],
   ])
-  app.session.opened.layerActionSheetIndex = 1
-  app.edit.assignSelectionToLayer(true)
+  app.edit.assignSelectionToLayer(1, true)
   expect(model.children[2]!.children).toHaveLength(1)
 })
 

@@ -107,8 +107,7 @@ test('a group moves and goes back without the copy that was undone since', () =>
   const opened = openEditedModel(surface)
   const { app, select, selectedRoots } = opened
   select(surface)
-  app.session.opened.layerActionSheetIndex = 1
-  app.edit.assignSelectionToLayer(true)
+  app.edit.assignSelectionToLayer(1, true)
   select(surface, ...selectedRoots())
   app.edit.groupSelectionTemporarily()
   app.edit.runHistoryStep('undo')
@@ -135,10 +134,8 @@ test('a deleted layer comes back with what was moved to it, by undo and by “re
   const { app, select, shown, toasts } = openEditedModel(moved, other)
   const { layerTools } = app.session
   select(moved)
-  app.session.opened.layerActionSheetIndex = 1
-  app.edit.assignSelectionToLayer(false)
-  Object.assign(layerTools, { layerEditAction: 'delete' })
-  app.session.opened.layerActionSheetIndex = 1
+  app.edit.assignSelectionToLayer(1, false)
+  Object.assign(layerTools, { layerEditAction: 'delete', layerActionSheetIndex: 1 })
   app.layerTools.applyLayerEdit()
   toasts()
   const step = (direction: 'undo' | 'redo') => () => app.edit.runHistoryStep(direction)

@@ -71,8 +71,7 @@ function openMixedModel(displayMode: DisplayMode) {
   }
   const assignAll = (layer: number, copy: boolean) => {
     selection.selectAllVisible()
-    session.opened.layerActionSheetIndex = layer
-    edit.assignSelectionToLayer(copy)
+    edit.assignSelectionToLayer(layer, copy)
   }
   return { app, kept: () => kept().sort(byId), keptAnew, assignAll }
 }
@@ -127,8 +126,7 @@ test('copies and exploded parts keep the material of the file from one display m
   Object.assign(dataOf(panel).attributes!, { materialSource, materialIndex: 0 })
   const { app, model, select } = openEditedModel(panel)
   select(panel)
-  app.session.opened.layerActionSheetIndex = 1
-  app.edit.assignSelectionToLayer(true)
+  app.edit.assignSelectionToLayer(1, true)
   select(panel)
   app.edit.explodeSelection()
   app.selection.clearSelection()

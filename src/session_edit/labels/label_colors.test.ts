@@ -31,8 +31,7 @@ test('a text takes the colour of its new layer, and its old one back', () => {
   const freed = vi.fn()
   label.material.map!.addEventListener('dispose', () => freed('picture of the file'))
   app.session.opened.layerSessionColors.set(1, '#ff0000')
-  app.session.opened.layerActionSheetIndex = 1
-  app.edit.assignSelectionToLayer(false)
+  app.edit.assignSelectionToLayer(1, false)
   expect(app.opened.createLabelSprite).toHaveBeenCalledWith(
     '1200',
     { r: 255, g: 0, b: 0, a: 255 },
@@ -66,8 +65,7 @@ test('a text shows the colour chosen in its properties; one that it was given as
   edit.runHistoryStep('undo')
   expect(colorOf()).toEqual(red)
 
-  app.session.opened.layerActionSheetIndex = 1
-  edit.assignSelectionToLayer(true)
+  edit.assignSelectionToLayer(1, true)
   expect(model.children.map(colorOf)).toEqual([red, red])
   edit.runHistoryStep('undo')
   expect(colorOf()).toEqual(red)

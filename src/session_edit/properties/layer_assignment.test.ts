@@ -8,8 +8,7 @@ type Opened = ReturnType<typeof openEditedModel>
 function assign({ app, select, toasts }: Opened, object: Object3D, layer: number, copy = false): string {
   select(object)
   toasts()
-  app.session.opened.layerActionSheetIndex = layer
-  app.edit.assignSelectionToLayer(copy)
+  app.edit.assignSelectionToLayer(layer, copy)
   return toasts().at(-1)!
 }
 
@@ -71,8 +70,7 @@ test('the copy of a group is a group', () => {
   select(panel, joint)
   app.edit.groupSelectionTemporarily()
   select(panel, other)
-  app.session.opened.layerActionSheetIndex = 1
-  app.edit.assignSelectionToLayer(true)
+  app.edit.assignSelectionToLayer(1, true)
   const copies = app.session.opened.selectionItems.map(({ roots }) => roots.length)
   expect(copies).toEqual([2, 1])
   select(selectedRoots()[0]!)
@@ -148,11 +146,10 @@ test('what is locked while the sheet of the layer is open stays where it is', ()
   const surface = polysurface(1)
   const { app, select, toasts } = openEditedModel(surface)
   select(surface)
-  app.session.opened.layerActionSheetIndex = 2
-  app.edit.refreshLayerAssignmentActions()
+  app.edit.refreshLayerAssignmentActions(2)
   app.session.opened.layerLockOverrides.set(0, true)
   app.display.runMaterialPass()
-  app.edit.assignSelectionToLayer(false)
+  app.edit.assignSelectionToLayer(2, false)
   expect(toasts().at(-1)).toBe('所选内容含锁定或已删除物件，请先检查选择')
   expect(layerOf(surface)).toBe(0)
 })

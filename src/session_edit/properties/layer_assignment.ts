@@ -30,11 +30,7 @@ export function createLayerAssignment(
   { writeAttributes, changeAndRefresh, selectUnlocked }: AttributeEdits,
   { changeEach }: EditSteps,
 ) {
-  /** To the layer of the action sheet unless another one is named. */
-  function planFor(
-    layerIndex = session.opened.layerActionSheetIndex,
-    roots: readonly Object3D[] = selectedRoots(),
-  ): LayerPlan {
+  function planFor(layerIndex: number, roots: readonly Object3D[]): LayerPlan {
     const node = session.opened.deletedLayerIndices.has(layerIndex) ? null : opened.layerNodeAt(layerIndex)
     const chosenColor = session.opened.layerSessionColors.get(layerIndex)
     const color = chosenColor ? drawColorFromHex(chosenColor) : node?.layer.color
@@ -52,30 +48,28 @@ export function createLayerAssignment(
   /** What the action sheet has found out when it opened, the press on one of its buttons need not find out again. */
   const plansOfSheet = new WeakMap<object, { layerIndex: number; revision: number; plan: LayerPlan }>()
 
-  function planOfSheet(): LayerPlan {
+  function planOfSheet(layerIndex: number): LayerPlan {
     const { selectionItems } = session.opened
     const { renderRevision: revision } = session.display
-    const { layerActionSheetIndex: layerIndex } = session.opened
     const known = plansOfSheet.get(selectionItems)
     if (known?.revision === revision && known.layerIndex === layerIndex) return known.plan
-    const plan = planFor()
+    const plan = planFor(layerIndex, selectedRoots())
     plansOfSheet.set(selectionItems, { layerIndex, revision, plan })
     return plan
   }
 
   const selectedRoots = () => selection.currentSelectionItems().flatMap(({ roots }) => roots)
 
-  function assignSelectionToLayer(copy: boolean) {
+  function assignSelectionToLayer(layerIndex: number, copy: boolean) {
     if (edit.hasGizmoGesture() || session.shell.runningTool?.movesSelection) {
       shell.showToast('请先完成或取消当前移动/旋转命令')
       return
     }
-    const plan = planOfSheet()
+    const plan = planOfSheet(layerIndex)
     if (!plan.ok || !(copy || plan.changesLayer)) {
       shell.showToast(layerRefusals[plan.ok ? 'same-layer' : plan.reason])
       return
     }
-    const layerIndex = session.opened.layerActionSheetIndex
     const layerName = opened.layerDisplayName(layerIndex)
     const label = `${copy ? '复制' : '移动'} ${plan.roots.length} 个物件至图层“${layerName}”`
     const refusal = performEdit(
@@ -114,8 +108,8 @@ export function createLayerAssignment(
     return copySteps(roots, { attributesOf: (object) => records.get(object) ?? dataOf(object).attributes })
   }
 
-  function refreshLayerAssignmentActions(): string {
-    const plan = planOfSheet()
+  function refreshLayerAssignmentActions(layerIndex: number): string {
+    const plan = planOfSheet(layerIndex)
     const { moveObjectsToLayerAction: move, copyObjectsToLayerAction: copy } = ui
     move.disabled = !plan.ok || !plan.changesLayer
     copy.disabled = !plan.ok
@@ -126,7 +120,7 @@ export function createLayerAssignment(
     }
     move.title = plan.changesLayer ? '原位置改变图层，可撤销' : layerRefusals['same-layer']
     copy.title = '原位置建立独立副本，保留原件，可撤销'
-    const { visible, locked } = opened.requestLayer(session.opened.layerActionSheetIndex)
+    const { visible, locked } = opened.requestLayer(layerIndex)
     const warnings = [!visible && '目标当前隐藏，归层后可能不可见', locked && '目标已锁定，归层后不可编辑']
     return `已选 ${plan.roots.length} 个物件；原位移动/复制可撤销。${warnings.filter(Boolean).join('；')}`
   }

@@ -136,8 +136,7 @@ test('an older move to a layer can still be undone after the properties were', (
   const opened = openEditedModel(surface)
   const { app, select } = opened
   select(surface)
-  app.session.opened.layerActionSheetIndex = 2
-  app.edit.assignSelectionToLayer(false)
+  app.edit.assignSelectionToLayer(2, false)
   submit(opened, { name: 'new', layerIndex: '1' })
   expect([app.edit.runHistoryStep('undo'), layerOf(surface)]).toEqual([true, 2])
   expect([app.edit.runHistoryStep('undo'), layerOf(surface)]).toEqual([true, 0])

@@ -59,9 +59,8 @@ test.each([
   ['moved', (face: Object3D) => face.position.setX(5)],
   [
     'put on another layer',
-    (_: Object3D, { session, edit }: App) => {
-      session.opened.layerActionSheetIndex = 1
-      edit.assignSelectionToLayer(false)
+    (_: Object3D, { edit }: App) => {
+      edit.assignSelectionToLayer(1, false)
     },
   ],
 ])(
@@ -89,8 +88,7 @@ test('a copy comes apart like its original, and undo takes its pieces along', ()
   const { app, select, selectedRoots } = openEditedModel(surface)
   const count = () => app.session.opened.renderableObjects.filter(app.opened.isVisibleInModel).length
   select(surface)
-  app.session.opened.layerActionSheetIndex = 1
-  app.edit.assignSelectionToLayer(true)
+  app.edit.assignSelectionToLayer(1, true)
   app.edit.explodeSelection()
   expect(selectedRoots()).toHaveLength(2)
   expect(count()).toBe(3)
@@ -171,8 +169,7 @@ test('a step before a block came apart selects its members again, not the block'
   const members = [polysurface(2), polysurface(1)]
   const { app, select, selectedRoots } = openEditedModel(blockOf(...members))
   select(members[0]!)
-  app.session.opened.layerActionSheetIndex = 1
-  app.edit.assignSelectionToLayer(false)
+  app.edit.assignSelectionToLayer(1, false)
   app.edit.explodeSelection()
   app.edit.runHistoryStep('undo')
   expect(selectedRoots()).toEqual(members)
