@@ -196,7 +196,7 @@ export function createLayerEdit({
     const name = opened.layerDisplayName(index)
     const { deletedLayerIndices } = session.opened
     const layers = [...subtree].filter((layer) => !deletedLayerIndices.has(layer))
-    setLayersDeleted(layers, true, `删除图层“${name}”`)
+    if (setLayersDeleted(layers, true, `删除图层“${name}”`)) return
     layerTools.closeLayerActionSheet()
     const objects = objectCount > 0 ? `及 ${objectCount} 个物件` : ''
     const blocks = blockCount > 0 ? `，${blockCount} 个图块失去了部件` : ''
@@ -211,7 +211,7 @@ export function createLayerEdit({
     if (layers.length > 0) setLayersDeleted(layers, false, `恢复 ${layers.length} 个删除图层`)
   }
 
-  /** Layers go and come back with all that is on them, as a step of the undo history. */
+  /** Layers go and come back with all that is on them, as a step of the undo history. Empty, or why not. */
   function setLayersDeleted(layers: readonly number[], isDeleted: boolean, label: string) {
     const change = (deleted: boolean) => () => {
       if (deleted) opened.markSessionRemoved([], layers)
@@ -222,8 +222,7 @@ export function createLayerEdit({
       markupTools.scheduleMarkupRedraw()
       return true
     }
-    change(isDeleted)()
-    edit.recordSessionEdit({ label, undo: change(!isDeleted), redo: change(isDeleted) })
+    return edit.performEdit({ label, undo: change(!isDeleted), redo: change(isDeleted) })
   }
 
   return {

@@ -1,4 +1,5 @@
 import type { PointerRecord } from '../base/interaction/pointer_samples.ts'
+import type { EditRefusal } from '../session_edit/records.ts'
 import type { PlaneToolsServices } from './services.ts'
 
 /** The services, and what the modules of this folder call of each other besides. */
@@ -11,8 +12,8 @@ export interface PlaneToolsParts extends PlaneToolsServices {
   /** Fills the panel from the state and shows or hides the plane's frame. */
   syncSectionPanel(): void
 
-  /** Whatever puts another plane in the place of the present one is a step of the undo history, `isKept` then. */
-  replaceSectionPlane<Answer>(label: string, replace: () => Answer): { answer: Answer; isKept: boolean }
+  /** Whatever puts another plane in the place of the present one is a step of the undo history. */
+  replaceSectionPlane(label: string, replace: () => void): '' | EditRefusal
 
   /** Drops the plane without a word. */
   resetSectionPlane(): void

@@ -122,7 +122,7 @@ export function createSectionDrawing(
       shell.showToast('矩形太小，请重新指定第2个角点')
       return
     }
-    planeTools.replaceSectionPlane('新建剖切面', () => {
+    const refusal = planeTools.replaceSectionPlane('新建剖切面', () => {
       const { sectionPlaneHandle: handle } = state
       handle.position.copy(rectangle.center)
       handle.quaternion.copy(rotationToAxes(plane.xAxis, plane.yAxis, plane.normal))
@@ -134,6 +134,7 @@ export function createSectionDrawing(
         viewportEnabled: true,
       })
     })
+    if (refusal === 'failed') return
     leaveDrawing()
     // From straight in front the arrow that moves the cut would point at the eye.
     if (session.views.singleViewPreset !== 'iso') navigation.frameViewPreset('iso')

@@ -156,10 +156,11 @@ export function createSectionPanel(
   }
 
   function recenterSectionPlane() {
-    replaceSectionPlane('重置剖切面', () => {
+    const refusal = replaceSectionPlane('重置剖切面', () => {
       resetSectionPlaneHandle()
       changeSection({ enabled: true, flipped: isNewCutFlipped(), customDepth: false })
     })
+    if (refusal === 'failed') return
     edit.attachTransformGizmo()
     keepPlaneBesidePanel()
     shell.showToast('剖切面已恢复到模型中心')
@@ -208,12 +209,13 @@ export function createSectionPanel(
 
   /** As it was stored, also when there was none. */
   function restoreSectionPlane(stored: SectionSnapshot): string {
-    const show = () => {
+    let missed = ''
+    const refusal = replaceSectionPlane('更换剖切面', () => {
       resetSectionPlane()
-      return stored.created ? placeSectionPlane(stored) : ''
-    }
-    const { answer, isKept } = replaceSectionPlane('更换剖切面', show)
-    return [answer, isKept && '原剖切面可撤销找回'].filter(Boolean).join('；')
+      if (stored.created) missed = placeSectionPlane(stored)
+    })
+    if (refusal === 'failed') return '剖切面未能恢复'
+    return [missed, !refusal && '原剖切面可撤销找回'].filter(Boolean).join('；')
   }
 
   function placeSectionPlane({
@@ -243,10 +245,9 @@ export function createSectionPanel(
   }
 
   /** The plane that goes may have been placed with care: undoing brings it back. */
-  function replaceSectionPlane<Answer>(label: string, replace: () => Answer) {
+  function replaceSectionPlane(label: string, replace: () => void) {
     const hadPlane = state.sectionPlanePlaced
     let other = copyAsJson(sectionSnapshot(), null)
-    const answer = replace()
     const exchange = () => {
       const shown = copyAsJson(sectionSnapshot(), null)
       resetSectionPlane()
@@ -254,11 +255,10 @@ export function createSectionPanel(
       other = shown
       return true
     }
-    const isKept =
-      hadPlane &&
-      placeText(other) !== placeText(sectionSnapshot()) &&
-      edit.recordSessionEdit({ label, undo: exchange, redo: exchange, sparesModel: true })
-    return { answer, isKept }
+    return edit.performEdit({ label, undo: exchange, redo: exchange, sparesModel: true }, () => {
+      replace()
+      return hadPlane && placeText(other) !== placeText(sectionSnapshot())
+    })
   }
 
   function deleteSectionPlane({ announce = true }: { announce?: boolean } = {}): boolean {
@@ -268,7 +268,7 @@ export function createSectionPanel(
     }
     edit.cancelGizmoGesture({ restoreSelection: false })
     edit.detachTransformGizmo()
-    replaceSectionPlane('删除剖切面', resetSectionPlane)
+    if (replaceSectionPlane('删除剖切面', resetSectionPlane) === 'failed') return false
     edit.refreshEditMenuState()
     shell.vibrate(20)
     if (announce) shell.showToast('已删除剖切面（模型物件不受影响）')

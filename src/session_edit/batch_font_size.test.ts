@@ -24,7 +24,10 @@ function openDialog() {
   app.markList.selectedMarkups = () => marks
   app.markList.selectedMeasurements = () => marks
   app.selection.currentSelectionItems = () => []
-  app.edit.recordSessionEdit = (step) => steps.push(step) > 0
+  app.edit.performEdit = (step) => {
+    steps.push(step)
+    return step.redo() ? '' : 'unchanged'
+  }
   app.measure.measurementSizeFields = (_, sizeLevel) => ({
     sizeLevel,
     fontSize: sizeLevel * 0.4,

@@ -128,27 +128,25 @@ export function createBatchFontSize({
       if (isApplied) markupTools.redrawMarkupLayer()
       return isApplied
     }
-    const commit =
-      showsOtherSizes(opened.entries) &&
-      edit.recordSessionEdit({
-        label: `批量改字号（${changes.length} 项）`,
-        undo: () => applyStep('before'),
-        redo: () => applyStep('after'),
-        sparesModel: true,
-      })
-    closeBatchMeasurementSizeDialog({ commit })
-    if (commit) shell.showToast(`已统一 ${changes.length} 项测量标注字号为 ${level}，可撤销（仅本次查看）`)
+    const isChanged = showsOtherSizes(opened.entries)
+    closeBatchMeasurementSizeDialog()
+    if (!isChanged) return
+    const refusal = edit.performEdit({
+      label: `批量改字号（${changes.length} 项）`,
+      undo: () => applyStep('before'),
+      redo: () => applyStep('after'),
+      sparesModel: true,
+    })
+    if (!refusal) shell.showToast(`已统一 ${changes.length} 项测量标注字号为 ${level}，可撤销（仅本次查看）`)
   }
 
-  function closeBatchMeasurementSizeDialog({ commit = false, render = true, restoreFocus = true } = {}) {
+  function closeBatchMeasurementSizeDialog({ render = true, restoreFocus = true } = {}) {
     const opened = state.batchMeasurementSizeSession
     if (!opened) return
     state.batchMeasurementSizeSession = null
     setShown(ui.batchMeasurementSizeDialog, false)
-    if (!commit) {
-      for (const { mark, before } of opened.entries) Object.assign(mark, before)
-      if (render) markupTools.redrawMarkupLayer()
-    }
+    for (const { mark, before } of opened.entries) Object.assign(mark, before)
+    if (render) markupTools.redrawMarkupLayer()
     if (restoreFocus) opened.returnFocus?.focus()
   }
 

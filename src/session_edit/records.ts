@@ -39,9 +39,17 @@ export interface HistoryStepResult {
   readonly error?: Error
 }
 
+/**
+ * Why an edit was not done. "unchanged": there was nothing to change; "failed": it went wrong, and was taken back;
+ * "not-recorded": it would have had no way back, so it was not begun.
+ */
+export type EditRefusal = 'unchanged' | 'failed' | 'not-recorded'
+
 export interface EditHistory {
   /** Stores an edit that has been applied; false for an entry that cannot be undone, and while a step runs. */
   record(entry: HistoryEntry): boolean
+  /** Does an edit and stores it. `first`: what is done now, where that is more than a redo does. */
+  perform(entry: HistoryEntry, first?: () => StepOutcome): '' | EditRefusal
   undo(): HistoryStepResult
   redo(): HistoryStepResult
   /** False while a step runs. */

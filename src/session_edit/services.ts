@@ -1,6 +1,6 @@
 import type { Object3D, Texture, Vector3 } from 'three'
 import type { TextChange, TextHostAnswer, TextRecord } from './labels/text_replace_host.ts'
-import type { HistoryEntry, TransformTargets } from './records.ts'
+import type { EditRefusal, HistoryEntry, StepOutcome, TransformTargets } from './records.ts'
 
 interface Announced {
   announce?: boolean
@@ -22,12 +22,8 @@ export interface SessionEditServices {
   /** Keeps the previewed size as one undo entry. */
   applyBatchMeasurementSize(): void
 
-  /** Hides the dialog; without `commit` the marks get their former sizes back. */
-  closeBatchMeasurementSizeDialog(options?: {
-    commit?: boolean
-    render?: boolean
-    restoreFocus?: boolean
-  }): void
+  /** Hides the dialog; the marks get their former sizes back. */
+  closeBatchMeasurementSizeDialog(options?: { render?: boolean; restoreFocus?: boolean }): void
 
   /** Asks, then deletes the selection for this session. */
   deleteSelectionForSession(): Promise<void>
@@ -36,12 +32,15 @@ export interface SessionEditServices {
   canDeleteSelection(): boolean
 
   /** Brings back what the delete command removed; the number of objects. */
-  restoreSessionDeletedObjects(options?: Announced & { recordHistory?: boolean }): number
+  restoreSessionDeletedObjects(options?: Announced): number
 
   // Undo and redo
 
-  /** Stores an edit that has been applied already; false when it was refused. */
-  recordSessionEdit(entry: HistoryEntry): boolean
+  /**
+   * The one way to edit the model: does the edit, and makes it a step of the history. Empty, or why it was not done; one that went
+   * wrong is taken back, and the user told. `first`: what is done now, where that is more than a redo does.
+   */
+  performEdit(entry: HistoryEntry, first?: () => StepOutcome): '' | EditRefusal
 
   /** Undoes or redoes one edit and says which; false when it was not done. */
   runHistoryStep(direction: 'undo' | 'redo'): boolean

@@ -15,8 +15,8 @@ import { createUnsavedWork } from '../../src/shell/unsaved_work.ts'
 
 /**
  * An app without a page, for tests of single modules: the session state is real, every service writes its name and
- * arguments into `calls` and answers nothing, except that the markup list and the account of unsaved work are kept, and that work handed to a cache is done. Give a service an answer by assigning it:
- * `app.edit.x = () => …`.
+ * arguments into `calls` and answers nothing, except that the markup list and the account of unsaved work are kept, and that
+ * work handed to a cache or to the history is done. Give a service an answer by assigning it: `app.edit.x = () => …`.
  */
 export function createRecordingApp(): { app: App; calls: [name: string, ...args: unknown[]][] } {
   const calls: [string, ...unknown[]][] = []
@@ -67,5 +67,6 @@ export function createRecordingApp(): { app: App; calls: [name: string, ...args:
     surfaceGroups: createSurfaceGroups(),
   })
   app.display.runSelectionTransition = (change) => change()
+  app.edit.performEdit = app.session.edit.sessionHistory.perform
   return { app, calls }
 }

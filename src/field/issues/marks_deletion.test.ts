@@ -3,13 +3,11 @@ import { createRecordingApp } from '../../../tests/support/recording_app.ts'
 import type { MarkupRecord } from '../../base/markup/markup_record.ts'
 import { createMarkupList } from '../../mark_list/markup_list.ts'
 import { createMarkupSelection } from '../../mark_list/markup_selection.ts'
-import { createEditHistory } from '../../session_edit/core/edit_history.ts'
 import { createMarksDeletion } from './marks_deletion.ts'
 
 test('deleted marks come back selected with undo, unless an issue has brought them back already', () => {
   const { app } = createRecordingApp()
-  const history = createEditHistory()
-  app.edit.recordSessionEdit = history.record
+  const history = app.session.edit.sessionHistory
   app.markList.isMarkupOnRemovedObject = () => false
   Object.assign(app.markList, createMarkupSelection(app), createMarkupList(app))
   Object.assign(app.field, { returnMarkups: (marks: MarkupRecord[]) => app.markList.addMarkups(marks) })

@@ -32,8 +32,8 @@ export function createMarksDeletion({ session, shell, markList, markupTools, fie
         field.returnMarkups(removed.filter(({ id }) => !markList.findMarkup(id)))
         markList.selectMarkups(present().map(({ id }) => id))
       })
-    remove()
-    edit.recordSessionEdit({ label: `删除 ${counted}`, undo: bringBack, redo: remove, sparesModel: true })
+    const label = `删除 ${counted}`
+    if (edit.performEdit({ label, undo: bringBack, redo: remove, sparesModel: true })) return
     shell.showToast(`${selected.length > 1 ? `已删除 ${counted}` : `已删除选中的${kind}`}，可撤销`)
   }
 

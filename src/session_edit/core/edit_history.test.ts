@@ -65,6 +65,25 @@ test('an edit that fails says so, and does not hold up those before it', () => {
   log.mockRestore()
 })
 
+test('an edit that fails half-way is taken back and not recorded, one that changes nothing is only not recorded', () => {
+  const errors = vi.spyOn(console, 'error').mockImplementation(() => {})
+  const log: string[] = []
+  const history = createEditHistory()
+  const fail = () => {
+    log.push('half')
+    throw new Error('no canvas')
+  }
+  expect([
+    history.perform(edit('done', log)),
+    history.perform({ ...edit('failing', log), redo: fail }),
+    history.perform(edit('idle', log), () => false),
+  ]).toEqual(['', 'failed', 'unchanged'])
+  expect(log).toEqual(['+done', 'half', '-failing'])
+  expect(history.snapshot()).toMatchObject({ undoLabel: 'done', undoCount: 1 })
+  expect(errors).toHaveBeenCalledOnce()
+  errors.mockRestore()
+})
+
 test('nothing is recorded, stepped or cleared from inside a step', () => {
   const history = createEditHistory()
   const inside: unknown[] = []

@@ -1,11 +1,11 @@
-import type { EditHistory, HistoryEntry, HistoryStepResult } from '../records.ts'
+import type { EditHistory, EditRefusal, HistoryEntry, HistoryStepResult, StepOutcome } from '../records.ts'
 
 const LONGEST_HISTORY = 100
 
 /**
- * Undo and redo over edits that have been applied already. No edit ever holds up those before it: one that finds nothing to
- * change is passed over, and one that fails is left behind. Each goes to the other stack nevertheless, so that the order of
- * the edits stays what it was. While an operation runs, nothing is recorded: what it calls would record itself as a new edit.
+ * Does edits, undoes and redoes them. No edit ever holds up those before it: one that finds nothing to change is passed over,
+ * and one that fails is taken back and left behind. Each goes to the other stack nevertheless, so that the order of the edits
+ * stays what it was. While a step runs, nothing is recorded: what it calls would record itself as a new edit.
  */
 export function createEditHistory(limit = LONGEST_HISTORY): EditHistory {
   const undoStack: HistoryEntry[] = []
@@ -20,6 +20,14 @@ export function createEditHistory(limit = LONGEST_HISTORY): EditHistory {
     return true
   }
 
+  function perform(entry: HistoryEntry, first = entry.redo): '' | EditRefusal {
+    if (applying) return 'not-recorded'
+    const outcome = attempt(first, entry.undo)
+    if (outcome instanceof Error) return 'failed'
+    if (outcome !== true) return 'unchanged'
+    return record(entry) ? '' : 'not-recorded'
+  }
+
   function step(direction: 'undo' | 'redo'): HistoryStepResult {
     if (applying) return { ok: false, reason: 'busy' }
     const [source, target] = direction === 'undo' ? [undoStack, redoStack] : [redoStack, undoStack]
@@ -27,7 +35,7 @@ export function createEditHistory(limit = LONGEST_HISTORY): EditHistory {
     try {
       for (let entry = source.pop(); entry; entry = source.pop()) {
         const { label } = entry
-        const outcome = attempt(entry[direction])
+        const outcome = attempt(entry[direction], entry[direction === 'undo' ? 'redo' : 'undo'])
         if (outcome !== 'gone') target.push(entry)
         if (outcome instanceof Error) return { ok: false, reason: 'exception', label, error: outcome }
         if (outcome === true) return { ok: true, reason: '', label }
@@ -47,6 +55,7 @@ export function createEditHistory(limit = LONGEST_HISTORY): EditHistory {
 
   return {
     record,
+    perform,
     undo: () => step('undo'),
     redo: () => step('redo'),
     clear,
@@ -63,27 +72,17 @@ export function createEditHistory(limit = LONGEST_HISTORY): EditHistory {
   }
 }
 
-/**
- * Does an edit that must not stand without its way back: it is applied first, and taken back when it cannot be recorded.
- * Why it was not done; empty when it was.
- */
-export function performEdit(
-  entry: HistoryEntry,
-  record: (entry: HistoryEntry) => boolean,
-): '' | 'unchanged' | 'failed' | 'not-recorded' {
-  const outcome = attempt(entry.redo)
-  if (outcome instanceof Error) return 'failed'
-  if (outcome !== true) return 'unchanged'
-  if (record(entry)) return ''
-  entry.undo()
-  return 'not-recorded'
-}
-
-function attempt<Outcome>(operation: () => Outcome): Outcome | Error {
+/** What an operation did before it failed is taken back, as far as that can be done. */
+function attempt(operation: () => StepOutcome, takeBack: () => StepOutcome): StepOutcome | Error {
   try {
     return operation()
   } catch (thrown) {
     console.error('[Tavik session edit] edit failed', thrown)
+    try {
+      takeBack()
+    } catch (left) {
+      console.error('[Tavik session edit] edit not taken back', left)
+    }
     return thrown instanceof Error ? thrown : new Error(String(thrown))
   }
 }

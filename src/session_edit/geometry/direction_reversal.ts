@@ -43,11 +43,7 @@ export function createDirectionReversal(
     }
     const undo = () => takeShapes(reversals, 'before')
     const redo = () => takeShapes(reversals, 'after')
-    redo()
-    if (!edit.recordSessionEdit({ label: `反转 ${reversals.length} 个物件方向`, undo, redo })) {
-      undo()
-      return
-    }
+    if (edit.performEdit({ label: `反转 ${reversals.length} 个物件方向`, undo, redo })) return
     shell.vibrate(18)
     shell.showToast(`已反转 ${reversals.length} 个物件的曲线方向或曲面法线（仅本次查看）`)
   }

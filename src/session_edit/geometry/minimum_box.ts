@@ -41,8 +41,7 @@ export function createMinimumBoxCommand(
       shell.showToast('最小包围盒线框建立不完整，本次未生成结果')
       return
     }
-    geometry.attach(lines)
-    const marks = markSides(box, lines, groupId)
+    let marks: readonly MeasurementMark[] = []
     const madeFrom = selection.currentSelectionItems()
     const undo = () =>
       changePresence(lines, () => {
@@ -54,11 +53,14 @@ export function createMinimumBoxCommand(
         putBack(lines, marks)
         geometry.selectAgain(madeFrom)
       })
-    if (!edit.recordSessionEdit({ label: '建立最小包围盒与长宽高', undo, redo })) {
-      undo()
-      shell.showToast('当前撤销记录不可用，最小包围盒已取消')
-      return
+    const make = () => {
+      geometry.attach(lines)
+      marks = markSides(box, lines, groupId)
+      return true
     }
+    const refusal = edit.performEdit({ label: '建立最小包围盒与长宽高', undo, redo }, make)
+    if (refusal === 'not-recorded') shell.showToast('当前撤销记录不可用，最小包围盒已取消')
+    if (refusal) return
     // The selection stays: what the user notes or shares next is about the panel that was measured, not about the box.
     markupTools.redrawMarkupLayer()
     shell.vibrate(24)

@@ -207,18 +207,18 @@ export function createSessionGeometry(
     madeFrom: readonly SelectionItem[] = [],
   ): boolean {
     if (objects.length === 0) return false
-    attach(objects)
-    const recorded = edit.recordSessionEdit({
-      label,
-      undo: () =>
-        changePresence(objects, () => {
-          detach(objects)
-          selectAgain(madeFrom)
-        }),
-      redo: () => changePresence(objects, () => attach(objects)),
-    })
-    if (!recorded) detach(objects)
-    return recorded
+    const undo = () =>
+      changePresence(objects, () => {
+        detach(objects)
+        selectAgain(madeFrom)
+      })
+    const redo = () => changePresence(objects, () => attach(objects))
+    // Also on a layer that is deleted, when there is no other: they come back with it.
+    const add = () => {
+      attach(objects)
+      return true
+    }
+    return edit.performEdit({ label, undo, redo }, add) === ''
   }
 
   function selectAgain(selectionItems: readonly SelectionItem[]) {

@@ -11,7 +11,7 @@ import {
   transformSnapshotsDiffer,
 } from '../core/transform_snapshot.ts'
 import type { SessionEditParts } from '../parts.ts'
-import type { HistoryEntry, StepOutcome, TransformSnapshot } from '../records.ts'
+import type { EditRefusal, HistoryEntry, StepOutcome, TransformSnapshot } from '../records.ts'
 import type { SelectionQueries } from '../selection_queries.ts'
 import type { EditSteps } from './edit_steps.ts'
 
@@ -28,10 +28,11 @@ export function createHistoryCommands(
 ) {
   const history = session.edit.sessionHistory
 
-  function recordSessionEdit(entry: HistoryEntry): boolean {
-    const recorded = history.record(entry)
+  function performEdit(entry: HistoryEntry, first?: () => StepOutcome): '' | EditRefusal {
+    const refusal = history.perform(entry, first)
     refreshHistoryButtons()
-    return recorded
+    if (refusal === 'failed') shell.showToast(`未能完成“${entry.label}”，已恢复原状`)
+    return refusal
   }
 
   function runHistoryStep(direction: 'undo' | 'redo'): boolean {
@@ -78,12 +79,14 @@ export function createHistoryCommands(
     if (!transformSnapshotsDiffer(before, after)) return false
     rememberFirstPlaces(before)
     const retrace = (to: keyof Move) => () => retraceMove({ before, after }, to, kind, selectionItems)
-    return recordSessionEdit({
+    const recorded = history.record({
       label,
       undo: retrace('before'),
       redo: retrace('after'),
       sparesModel: before.roots.includes(session.display.sectionPlaneHandle),
     })
+    refreshHistoryButtons()
+    return recorded
   }
 
   /** "Reset adjustments" goes back to where an object was before its first transform of the session. */
@@ -183,7 +186,7 @@ export function createHistoryCommands(
     return isDissolved ? queries.shownInsteadOf(object.children).flatMap(withoutDissolvedBlock) : [object]
   }
 
-  return { recordSessionEdit, runHistoryStep, refreshHistoryButtons, recordTransformEdit, reselectObjects }
+  return { performEdit, runHistoryStep, refreshHistoryButtons, recordTransformEdit, reselectObjects }
 }
 
 function showStep(button: HTMLButtonElement, enabled: boolean, title: string) {

@@ -96,8 +96,8 @@ export function createSessionCopies(
     }
     const detach = () => changePresence(copiedRoots(), () => detachCopies(copies))
     return {
-      redo: () => changeAndRefresh(copiedRoots, attach, detach, () => selectUnlocked(copiedRoots(), [])),
-      undo: () => changeAndRefresh(copiedRoots, detach, attach, () => selectUnlocked(roots, items)),
+      redo: () => changeAndRefresh(copiedRoots, attach, () => selectUnlocked(copiedRoots(), [])),
+      undo: () => changeAndRefresh(copiedRoots, detach, () => selectUnlocked(roots, items)),
     }
   }
 

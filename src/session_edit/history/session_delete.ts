@@ -36,12 +36,12 @@ export function createSessionDelete(
     const count = plan.roots.length
     if (!(await shell.askUser(deleteQuestion(count)))) return
     const selectionItems = selection.currentSelectionItems()
-    deleteObjects(plan)
-    edit.recordSessionEdit({
+    const refusal = edit.performEdit({
       label: `删除 ${count} 个物件`,
       undo: stepOf((left) => bringBack(left, selectionItems), plan),
       redo: stepOf(deleteObjects, plan),
     })
+    if (refusal) return
     shell.vibrate(24)
     shell.showToast(`已删除 ${count} 个物件（仅本次查看，源文件不变）`, 4800)
   }
@@ -80,7 +80,6 @@ export function createSessionDelete(
 
   const restoreSessionDeletedObjects: SessionEditServices['restoreSessionDeletedObjects'] = ({
     announce = true,
-    recordHistory = true,
   } = {}) => {
     const plan: DeletePlan = {
       roots: [...state.deletedRoots],
@@ -89,14 +88,14 @@ export function createSessionDelete(
     }
     const count = plan.roots.length
     if (count > 0) {
-      bringBack(plan)
-      if (recordHistory) {
-        edit.recordSessionEdit({
-          label: `恢复 ${count} 个删除物件`,
-          undo: stepOf(deleteObjects, plan),
-          redo: stepOf(bringBack, plan),
-        })
+      const label = `恢复 ${count} 个删除物件`
+      // Also those on a deleted layer, which are not seen before that comes back.
+      const bringAllBack = () => {
+        bringBack(plan)
+        return true
       }
+      const [undo, redo] = [stepOf(deleteObjects, plan), stepOf(bringBack, plan)]
+      if (edit.performEdit({ label, undo, redo }, bringAllBack)) return 0
     }
     if (announce) {
       shell.showToast(count > 0 ? `已恢复本次查看中删除的 ${count} 个物件` : '本次查看中没有可恢复的删除物件')

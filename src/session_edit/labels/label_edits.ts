@@ -5,7 +5,7 @@ import { drawColorFromHex } from '../../base/view/colors.ts'
 import type { App } from '../app.ts'
 import { findLabelSprite, keepsScreenSize, type LabelTarget, labelTargetOf } from '../core/label_target.ts'
 import type { EditSteps } from '../history/edit_steps.ts'
-import type { StepOutcome } from '../records.ts'
+import type { EditRefusal, StepOutcome } from '../records.ts'
 
 /** What a label shows, and how. */
 export interface LabelState {
@@ -14,6 +14,12 @@ export interface LabelState {
   /** In pixels for labels of constant size on the screen, else in model units. */
   readonly size: number
   readonly color: string
+}
+
+const refusals: Readonly<Record<EditRefusal, string>> = {
+  failed: '批量修改未完整执行，已恢复修改前状态',
+  unchanged: '所选标注没有改动',
+  'not-recorded': '当前撤销记录不可用，没有修改',
 }
 
 /** Changes texts, sizes and colours of labels, for this session only. All labels of an edit change, or none does. */
@@ -50,27 +56,20 @@ export function createLabelEdits(
     change: (state: LabelState, target: LabelTarget) => LabelState,
   ): boolean {
     const before = targets.map(stateOf)
-    if (
-      !changeLabels(
+    let after = before
+    const undo = () => retrace(after, before)
+    const redo = () => retrace(before, after)
+    const refusal = edit.performEdit({ label, undo, redo }, () => {
+      drawLabels(
         before,
         targets.map((target, index) => change(before[index]!, target)),
       )
-    ) {
-      shell.showToast('批量修改未完整执行，已恢复修改前状态')
-      return false
-    }
-    // As they can be read again: a size may have been rounded.
-    const after = before.map(({ owner }) => currentStateOf(owner)!)
-    if (after.every((state, index) => isSameLabel(state, before[index]!))) {
-      shell.showToast('所选标注没有改动')
-      return false
-    }
-    const undo = () => retrace(after, before)
-    const redo = () => retrace(before, after)
-    if (edit.recordSessionEdit({ label, undo, redo })) return true
-    undo()
-    shell.showToast('撤销记录不可用，已恢复修改前状态')
-    return false
+      // As they can be read again: a size may have been rounded.
+      after = before.map(({ owner }) => currentStateOf(owner)!)
+      return !after.every((state, index) => isSameLabel(state, before[index]!))
+    })
+    if (refusal) shell.showToast(refusals[refusal])
+    return !refusal
   }
 
   function currentStateOf(owner: Object3D): LabelState | null {
@@ -91,8 +90,12 @@ export function createLabelEdits(
       next.push(changed)
       return true
     })
-    if (next.length > 0 && !changeLabels(former, next)) throw new Error('A label could not be drawn')
+    if (next.length > 0) drawLabels(former, next)
     return outcome
+  }
+
+  function drawLabels(from: readonly LabelState[], to: readonly LabelState[]) {
+    if (!changeLabels(from, to)) throw new Error('A label could not be drawn')
   }
 
   /** False when one of the labels could not be made; then all look as before. */

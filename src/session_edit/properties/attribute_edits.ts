@@ -9,7 +9,7 @@ import type { StructureRefresh } from '../structure/structure_refresh.ts'
 
 /** What edits of names, layers and colours share: writing the records, and showing what came of it. */
 export function createAttributeEdits(
-  { display, opened, edit }: App,
+  { opened, edit }: App,
   { partsOf, withParts, shownInsteadOf }: SelectionQueries,
   structure: StructureRefresh,
   { followColor }: LabelColors,
@@ -25,26 +25,18 @@ export function createAttributeEdits(
     return true
   }
 
-  /** Runs a step that changes these objects, and shows what came of it. A step that fails is taken back. */
+  /** Runs a step that changes these objects, and shows what came of it. */
   function changeAndRefresh(
     objects: () => readonly Object3D[],
     change: () => StepOutcome,
-    takeBack: () => void,
     selectChanged: () => void,
   ): StepOutcome {
     const changed = () => withParts(objects())
     structure.beginStructureEdit(changed())
-    try {
-      const outcome = change()
-      structure.registerStructureEdit(changed())
-      if (outcome === true) selectChanged()
-      return outcome
-    } catch (error) {
-      takeBack()
-      structure.registerStructureEdit(changed())
-      display.runMaterialPass()
-      throw error
-    }
+    const outcome = change()
+    structure.registerStructureEdit(changed())
+    if (outcome === true) selectChanged()
+    return outcome
   }
 
   function selectUnlocked(roots: readonly Object3D[], selectionItems: readonly SelectionItem[]) {

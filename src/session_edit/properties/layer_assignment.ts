@@ -3,7 +3,6 @@ import { dataOf } from '../../base/model/object_data.ts'
 import { drawColorFromHex } from '../../base/view/colors.ts'
 import type { App } from '../app.ts'
 import { type AttributeChange, reversed } from '../core/attribute_records.ts'
-import { performEdit } from '../core/edit_history.ts'
 import { type LayerPlan, type LayerRefusal, planLayerAssignment } from '../core/layer_plan.ts'
 import type { EditSteps } from '../history/edit_steps.ts'
 import type { SessionCopies } from '../history/session_copies.ts'
@@ -72,10 +71,7 @@ export function createLayerAssignment(
     }
     const layerName = opened.layerDisplayName(layerIndex)
     const label = `${copy ? '复制' : '移动'} ${plan.roots.length} 个物件至图层“${layerName}”`
-    const refusal = performEdit(
-      { label, ...(copy ? copyStepsOf(plan) : moveSteps(plan)) },
-      edit.recordSessionEdit,
-    )
+    const refusal = edit.performEdit({ label, ...(copy ? copyStepsOf(plan) : moveSteps(plan)) })
     if (refusal) {
       shell.showToast(
         refusal === 'not-recorded'
@@ -97,7 +93,6 @@ export function createLayerAssignment(
       changeAndRefresh(
         () => writes.map(({ object }) => object),
         () => changeEach(writes, writeAttributes),
-        () => changeEach(writes.map(reversed), writeAttributes),
         () => selectUnlocked(roots, items),
       )
     return { redo: () => write(changes), undo: () => write(changes.map(reversed)) }

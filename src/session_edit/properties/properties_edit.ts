@@ -5,7 +5,6 @@ import { drawColorFromHex } from '../../base/view/colors.ts'
 import type { SelectionItem } from '../../shell/records.ts'
 import type { App } from '../app.ts'
 import type { AttributeRecord } from '../core/attribute_records.ts'
-import { performEdit } from '../core/edit_history.ts'
 import type { PropertiesForm } from '../core/properties_form.ts'
 import { isSameColor } from '../core/same_values.ts'
 import type { EditSteps } from '../history/edit_steps.ts'
@@ -77,14 +76,11 @@ export function createPropertiesEdit(
       return { object, before, after: object === only ? withOwnTexts(after, form) : after }
     })
     const items = selection.currentSelectionItems()
-    const refusal = performEdit(
-      {
-        label: `修改${roots.length > 1 ? `${roots.length}个` : '物件'}属性`,
-        redo: () => writeStates(roots, changes, items),
-        undo: () => writeStates(roots, changes.map(reversed), items),
-      },
-      edit.recordSessionEdit,
-    )
+    const refusal = edit.performEdit({
+      label: `修改${roots.length > 1 ? `${roots.length}个` : '物件'}属性`,
+      redo: () => writeStates(roots, changes, items),
+      undo: () => writeStates(roots, changes.map(reversed), items),
+    })
     return refusal === 'unchanged' ? null : refusal && '属性修改无法建立撤销记录，已恢复原状态。'
   }
 
@@ -147,7 +143,6 @@ export function createPropertiesEdit(
     return changeAndRefresh(
       () => roots,
       () => changeEach(changes, writeState),
-      () => changeEach(changes.map(reversed), writeState),
       () => edit.reselectObjects(shown, 'mixed', { preserveView: true, selectionItems }),
     )
   }

@@ -4,7 +4,6 @@ import { ownTool, type RunningTool } from '../../base/interaction/running_tool.t
 import { snapTypeLabel } from '../../base/view/snap_types.ts'
 import type { ToolPoint } from '../../selection/records.ts'
 import type { App } from '../app.ts'
-import { performEdit } from '../core/edit_history.ts'
 import { isSamePoint } from '../core/point_transforms.ts'
 import { applyPivotDelta, captureTransformSnapshot } from '../core/transform_snapshot.ts'
 import type { ToolParts } from './index.ts'
@@ -111,10 +110,10 @@ export function createPointToPoint(
       const { ok, reason } = applyPivotDelta(captureTransformSnapshot(placed), new Matrix4(), way)
       if (!ok) throw new Error(`The copies cannot be moved: ${reason}`)
     }
-    const refusal = performEdit(
-      { label: `点到点复制 ${count} 个物件`, ...copies.copySteps(before.roots, { place }) },
-      edit.recordSessionEdit,
-    )
+    const refusal = edit.performEdit({
+      label: `点到点复制 ${count} 个物件`,
+      ...copies.copySteps(before.roots, { place }),
+    })
     shell.setToolMode('select')
     if (refusal) shell.showToast('当前物件包含手机端无法安全复制的结构，本次操作未执行')
     else shell.showToast(`已复制 ${count} 个物件到目标点；副本仅保存在本次查看，原3DM文件未改写`, 5200)

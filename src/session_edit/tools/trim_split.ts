@@ -172,11 +172,7 @@ export function createTrimSplit(
         geometry.detach(made, [curve])
         edit.reselectObjects([curve], 'curve', { preserveView: true })
       })
-    showPieces()
-    if (!edit.recordSessionEdit({ label: `${name}曲线`, undo: showCurve, redo: showPieces })) {
-      showCurve()
-      return
-    }
+    if (edit.performEdit({ label: `${name}曲线`, undo: showCurve, redo: showPieces })) return
     cutting.done.push(made[0]!)
     cutting.first = null
     shell.vibrate(18)
