@@ -35,7 +35,7 @@ export function createMeasure(app: App): MeasureParts {
     bindings,
   })
   const { startMeasurement, ...measurementSession } = createMeasurementSession(app, kinds)
-  const { startSegmentLengthTool, ...segmentLength } = createSegmentLength(app, lengthPicks)
+  const { startSegmentLengthTool } = createSegmentLength(app, lengthPicks)
   const currentValues = createCurrentValues(app, bindings, objectAreas)
   app.markList.countAsGone(currentValues.hasNoValue)
   app.selection.describeWith(objectAreas.describeArea)
@@ -44,7 +44,6 @@ export function createMeasure(app: App): MeasureParts {
   return {
     ...createStyleDialogs(app, kinds, { startMeasurement, startSegmentLengthTool }),
     ...measurementSession,
-    ...segmentLength,
     ...areaBatch,
     ...createEdgeAnalysis(app),
     ...createMarks(app, bindings),

@@ -1,5 +1,4 @@
 import type { Point3 } from '../base/geometry/points.ts'
-import type { PointerRecord } from '../base/interaction/pointer_samples.ts'
 import { ownTool, type RunningTool } from '../base/interaction/running_tool.ts'
 import type { App } from './app.ts'
 import type { MeasurementKinds } from './kinds/index.ts'
@@ -36,20 +35,14 @@ export function createMeasurementSession(
       measures,
       takeTap: (tap) => takeTap(tap, measurement),
       showGuide: showMeasurementGuide,
-      undoStep: undoMeasurementStep,
-      finish: endMeasurementSession,
-      cancel: () => endMeasurementSession('cancel'),
+      undoStep: () => undoStep(measurement),
+      finish: () => finish(measurement),
+      cancel: () => finish(measurement, 'cancel'),
       drop: dropMeasurement,
     }
     shell.startTool(measurement)
     measureSelection?.()
     shell.showToolProgress()
-  }
-
-  function handleMeasurementTap(tap: PointerRecord): boolean {
-    const measurement = runningMeasurement()
-    measurement?.takeTap(tap)
-    return measurement !== null
   }
 
   function addMeasurementResult(
@@ -81,25 +74,18 @@ export function createMeasurementSession(
     })
   }
 
-  function undoMeasurementStep() {
-    const measurement = runningMeasurement()
-    measurement?.points.pop()
-    measurement?.pointObjects.pop()
-    measurement?.faces.pop()
+  function undoStep({ points, pointObjects, faces }: Measurement) {
+    for (const taken of [points, pointObjects, faces]) taken.pop()
   }
 
-  function endMeasurementSession(outcome: 'finish' | 'cancel' = 'finish'): boolean {
-    const measurement = runningMeasurement()
-    if (!measurement) return false
+  function finish({ completedCount: count, points }: Measurement, outcome: 'finish' | 'cancel' = 'finish') {
     shell.setToolMode('select')
-    const { completedCount: count, points } = measurement
     const isUnfinished = points.length > 0
     shell.showToast(
       outcome === 'cancel'
         ? `已取消测量${isUnfinished ? '，当前未完成的一组已丢弃' : ''}；已完成的 ${count} 个结果已保留`
         : `测量完成，共保留 ${count} 个结果${isUnfinished ? '；未完成的一组未生成' : ''}`,
     )
-    return true
   }
 
   function dropMeasurement() {
@@ -107,14 +93,7 @@ export function createMeasurementSession(
     measure.closeAreaBatchDialog()
   }
 
-  return {
-    startMeasurement,
-    handleMeasurementTap,
-    addMeasurementResult,
-    showMeasurementGuide,
-    undoMeasurementStep,
-    endMeasurementSession,
-  }
+  return { startMeasurement, addMeasurementResult, showMeasurementGuide }
 }
 
 const emptyGroup = (): MeasurementGroup => ({ points: [], pointObjects: [], faces: [] })

@@ -45,14 +45,19 @@ function startTool(tool: MeasuringTool, objects: Object3D[], selected: Object3D[
   measure.chooseMeasurementStyle('annotation')
   const labels = () =>
     session.markList.markupRecords.map((mark) => measure.measurementLabelSpec(mark as MeasurementMark).text)
-  const tap = (x: number, z: number) =>
-    measure.handleMeasurementTap(pointerAt(x, z)) || measure.handleSegmentLengthTap(pointerAt(x, z))
+  const tap = (x: number, z: number) => session.shell.runningTool?.takeTap(pointerAt(x, z))
+  /** False when no tool runs. */
+  function finish(): boolean {
+    const tool = session.shell.runningTool
+    tool?.finish?.()
+    return tool !== null
+  }
   /** What the information strip shows of the newest mark once it is selected. */
   const infoOfLastMark = () => {
     measure.showMeasurementInfo(session.markList.markupRecords.slice(-1))
     return [app.ui.objectInfoTitle.textContent, app.ui.objectInfoLine.textContent]
   }
-  return { app, tap, labels, infoOfLastMark, lastToast: () => toasts().at(-1) }
+  return { app, tap, finish, labels, infoOfLastMark, lastToast: () => toasts().at(-1) }
 }
 
 function panelFrom(left: number, right: number): Mesh {
@@ -251,10 +256,10 @@ test('two taps on a drawing measure between the ends below them, not along a lin
 })
 
 test('a step is taken back; what is unfinished at the end makes no mark', () => {
-  const { app, tap, labels, lastToast } = startTool('distance', [panelFrom(-100, 100)])
+  const { app, tap, finish, labels, lastToast } = startTool('distance', [panelFrom(-100, 100)])
   const taken = () => app.session.shell.runningTool?.points?.length
   tap(0, 0)
-  app.measure.undoMeasurementStep()
+  app.session.shell.runningTool!.undoStep!()
   expect(taken()).toBe(0)
   tap(0, 0)
   tap(300, 0)
@@ -262,16 +267,16 @@ test('a step is taken back; what is unfinished at the end makes no mark', () => 
   app.session.selection.objectSnapSettings = { enabled: false, types: new Set() }
   tap(0, 0)
   expect([taken(), lastToast()]).toEqual([1, '物件锁点已关闭，请在“选物”的“物件锁点”中打开'])
-  expect(app.measure.endMeasurementSession()).toBe(true)
+  expect(finish()).toBe(true)
   expect(lastToast()).toBe('测量完成，共保留 0 个结果；未完成的一组未生成')
-  expect([labels(), app.measure.endMeasurementSession()]).toEqual([[], false])
+  expect([labels(), finish()]).toEqual([[], false])
 })
 
 test('after a step back a mark follows the objects that were tapped in the end', () => {
   const [left, right] = [panelFrom(-150, -10), panelFrom(10, 150)]
   const { app, tap, labels } = startTool('distance', [left, right])
   tap(-14, 96)
-  app.measure.undoMeasurementStep()
+  app.session.shell.runningTool!.undoStep!()
   tap(14, 96)
   tap(-14, 96)
   right.position.x += 1
@@ -826,9 +831,9 @@ test.each([
   ['segment-length', 50, '长度 25.4 mm', '已生成 50 个逐段长度标注；合计 76,200 mm；每条曲线最多 50 段'],
   ['joined-total-length', 1, '长度 76,200 mm', '已生成组合总长；合计 76,200 mm'],
 ] as const)('%s of a curve of 3,000 segments', (tool, count, label, toast) => {
-  const { app, tap, labels, lastToast } = startTool(tool, [polyline(0, ...Array(3000).fill(1))])
+  const { tap, finish, labels, lastToast } = startTool(tool, [polyline(0, ...Array(3000).fill(1))])
   tap(-80, 0)
   expect([labels().length, labels()[0], lastToast()]).toEqual([count, label, toast])
-  app.measure.finishSegmentLengthTool()
+  finish()
   expect(lastToast()).toBe(`标注完成；已保留 ${count} 个长度标注`)
 })

@@ -1,5 +1,4 @@
 import type { Point3 } from '../base/geometry/points.ts'
-import type { PointerRecord } from '../base/interaction/pointer_samples.ts'
 import type { MeasurementMark } from '../base/markup/markup_record.ts'
 import type { MeasurementMarkOptions } from './records.ts'
 import type { MeasureServices } from './services.ts'
@@ -30,19 +29,4 @@ export interface MeasureParts extends MeasureServices {
 
   /** The mark's points where their objects are now. */
   resolveMeasurementPoints(mark: MeasurementMark): Point3[]
-
-  /** Offers a tap to the running measurement; true when it was taken, also when it was refused with a message. */
-  handleMeasurementTap(tap: PointerRecord): boolean
-
-  /** Drops the last point or face of the group being taken. */
-  undoMeasurementStep(): void
-
-  /** Ends the running measurement and keeps its finished marks; false without one. */
-  endMeasurementSession(outcome?: 'finish' | 'cancel'): boolean
-
-  /** Offers a tap to the segment-length tools; true when it was taken. */
-  handleSegmentLengthTap(tap: PointerRecord): boolean
-
-  /** Ends the segment-length tools; false when neither runs. */
-  finishSegmentLengthTool(outcome?: 'finish' | 'cancel'): boolean
 }

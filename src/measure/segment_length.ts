@@ -2,7 +2,7 @@ import type { Line } from 'three'
 import { formatLength } from '../base/geometry/formats.ts'
 import type { Point3 } from '../base/geometry/points.ts'
 import type { PointerRecord } from '../base/interaction/pointer_samples.ts'
-import { ownTool, type RunningTool } from '../base/interaction/running_tool.ts'
+import type { RunningTool } from '../base/interaction/running_tool.ts'
 import { kindFlags } from '../base/model/object_kinds.ts'
 import type { App } from './app.ts'
 import { authoredSegments, measureRenderCurveLength } from './core/curve_length.ts'
@@ -53,17 +53,15 @@ export function createSegmentLength(
 ) {
   const lengthText = (value: number, approximate: boolean) =>
     formatLength(value, opened.millimetersPerModelUnit(), approximate)
-  const runningTool = () =>
-    ownTool<SegmentMeasurement>(session.shell.runningTool, (mode) => mode in segmentLengthTexts)
 
   function startSegmentLengthTool(mode: SegmentLengthTool) {
     const tool: SegmentMeasurement = {
       mode,
       completedCount: 0,
-      takeTap: handleSegmentLengthTap,
+      takeTap: (tap) => takeTap(tool, tap),
       showGuide: () => showGuide(tool),
-      finish: finishSegmentLengthTool,
-      cancel: () => finishSegmentLengthTool('cancel'),
+      finish: () => finish(tool),
+      cancel: () => finish(tool, 'cancel'),
       drop: forgetLabelStyle,
     }
     shell.startTool(tool)
@@ -83,9 +81,7 @@ export function createSegmentLength(
     )
   }
 
-  function handleSegmentLengthTap(tap: PointerRecord): boolean {
-    const tool = runningTool()
-    if (!tool) return false
+  function takeTap(tool: SegmentMeasurement, tap: PointerRecord) {
     const curves = selection.seenCurvesNear(tap).map((curve) => ({
       ...curve,
       value: measureRenderCurveLength(curve.object)?.value ?? 0,
@@ -96,7 +92,6 @@ export function createSegmentLength(
     const found = meantAmong(curves)
     const isMarked = found !== null && markCurves(tool, [found.meant.object], found.other !== null)
     if (!isMarked) shell.showToast(segmentLengthTexts[tool.mode].nothingHere)
-    return true
   }
 
   /** False when none of the curves could be measured. `isUnsure`: the tap may have meant another one. */
@@ -151,16 +146,13 @@ export function createSegmentLength(
     )
   }
 
-  function finishSegmentLengthTool(outcome: 'finish' | 'cancel' = 'finish'): boolean {
-    const tool = runningTool()
-    if (!tool) return false
+  function finish({ completedCount }: SegmentMeasurement, outcome: 'finish' | 'cancel' = 'finish') {
     shell.setToolMode('select')
     const word = outcome === 'cancel' ? '已退出' : '标注完成'
-    shell.showToast(`${word}；已保留 ${tool.completedCount} 个长度标注`)
-    return true
+    shell.showToast(`${word}；已保留 ${completedCount} 个长度标注`)
   }
 
-  return { startSegmentLengthTool, handleSegmentLengthTap, finishSegmentLengthTool }
+  return { startSegmentLengthTool }
 }
 
 function segmentsOf(curve: Line): CurvePart[] {

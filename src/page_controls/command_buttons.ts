@@ -4,7 +4,8 @@ import type { App } from './app.ts'
 
 interface CommandButton extends SelectionCommandOptions {
   readonly label: string
-  readonly run: () => void
+  /** Without it, the button starts the tool that it names in `data-tool`. */
+  readonly run?: () => void
   /** What the press does while something else than the command is meant. */
   readonly instead?: { readonly when: () => boolean; readonly run: () => void }
 }
@@ -48,10 +49,10 @@ export function createCommandButtons(app: App) {
       },
     },
 
-    moveSelectionPointToPoint: { label: '移动', run: () => edit.startPointToPointTransform('move') },
-    copySelectionPointToPoint: { label: '复制', run: () => edit.startPointToPointTransform('copy') },
-    rotate3dTool: { label: '旋转3D', run: () => edit.startRotateOrient('rotate3d') },
-    orient3PtTool: { label: '三点定位', run: () => edit.startRotateOrient('orient3pt') },
+    moveSelectionPointToPoint: { label: '移动' },
+    copySelectionPointToPoint: { label: '复制' },
+    rotate3dTool: { label: '旋转3D' },
+    orient3PtTool: { label: '三点定位' },
     resetSelectionTransform: {
       label: '还原调整',
       run: () => edit.resetSessionAdjustments(),
@@ -59,8 +60,8 @@ export function createCommandButtons(app: App) {
       notReadyMessage: '请选择本次查看中已移动、旋转或缩放的物件',
     },
 
-    trimCurveTool: { label: '修剪', run: () => edit.startTrimSplit('trim'), ...curvesFor('修剪') },
-    splitCurveTool: { label: '分割', run: () => edit.startTrimSplit('split'), ...curvesFor('分割') },
+    trimCurveTool: { label: '修剪', ...curvesFor('修剪') },
+    splitCurveTool: { label: '分割', ...curvesFor('分割') },
     reverseDirectionTool: {
       label: '反转方向',
       run: () => edit.reverseSelectionDirection(),
@@ -120,8 +121,10 @@ export function createCommandButtons(app: App) {
 
   function wireCommandButtons() {
     for (const [id, button] of Object.entries(commandButtons)) {
-      const { label, run, instead, ...options } = button
-      ui[id as keyof UiElements].addEventListener('click', () => {
+      const element = ui[id as keyof UiElements]
+      const startTool = () => edit.startDrawingTool(element.dataset.tool!)
+      const { label, run = startTool, instead, ...options } = button
+      element.addEventListener('click', () => {
         if (instead?.when()) instead.run()
         else selection.startSelectionCommand(label, run, options)
       })

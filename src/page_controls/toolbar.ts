@@ -33,7 +33,7 @@ export function createToolbar(app: App) {
     if (action) actions[action]?.()
     else if (isViewKey(view)) showView(view)
     else if (drawingTool) startOutputTool(drawingTool)
-    else if (surfaceTool) edit.startSurfaceCommand(surfaceTool)
+    else if (surfaceTool) edit.startDrawingTool(`surface-${surfaceTool}`)
   }
 
   /** Texts, dots and leaders can be put on the screen without a model; everything else works on one. */

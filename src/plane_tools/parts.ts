@@ -1,4 +1,3 @@
-import type { PointerRecord } from '../base/interaction/pointer_samples.ts'
 import type { EditRefusal } from '../session_edit/records.ts'
 import type { PlaneToolsServices } from './services.ts'
 
@@ -20,7 +19,4 @@ export interface PlaneToolsParts extends PlaneToolsServices {
 
   /** Back to the world's XY plane, grid hidden. */
   resetWorkplane(): void
-
-  /** Takes a corner of the rectangle being drawn; true when the tap was used. */
-  handleSectionDrawTap(tap: PointerRecord): boolean
 }

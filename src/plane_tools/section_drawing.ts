@@ -71,7 +71,7 @@ export function createSectionDrawing(
       plane: sectionDrawPlane(orientation, middle, state.workplane),
       isFreelySeen: orientation === 'workplane',
       points: [],
-      takeTap: handleSectionDrawTap,
+      takeTap: (tap) => takeTap(drawing, tap),
       showGuide: () => showPrompt(drawing),
       undoStep: () => drawing.points.pop(),
       cancel: cancelSectionPlaneDrawing,
@@ -92,13 +92,11 @@ export function createSectionDrawing(
     shell.showToolGuide(title, text, { step, total: 2 })
   }
 
-  function handleSectionDrawTap(tap: PointerRecord): boolean {
-    const drawing = runningDrawing()
-    if (!drawing) return false
+  function takeTap(drawing: SectionDrawing, tap: PointerRecord) {
     const picked = markupTools.pickMarkupPlanePoint(tap, drawing.plane)
     if (!picked.ok || (drawing.isFreelySeen && isFarOut(picked.point))) {
       shell.showToast('当前视线与绘制平面平行，请调整视图后重试')
-      return true
+      return
     }
     const [corner] = drawing.points
     if (corner) {
@@ -107,7 +105,6 @@ export function createSectionDrawing(
       drawing.points.push(picked.point)
       shell.vibrate(14)
     }
-    return true
   }
 
   function isFarOut(corner: Point3): boolean {
@@ -168,7 +165,6 @@ export function createSectionDrawing(
     openSectionPlaneCreateDialog,
     closeSectionPlaneCreateDialog,
     startSectionPlaneDrawing,
-    handleSectionDrawTap,
     cancelSectionPlaneDrawing,
   }
 }

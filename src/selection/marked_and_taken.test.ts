@@ -233,11 +233,11 @@ const ways: [way: string, marked: string, mark: (site: Site) => unknown][] = [
 const tapAt = { clientX: 0, clientY: 0, pointerId: 1 }
 
 function pointToPoint(kind: 'move' | 'copy') {
-  return ({ selection, edit }: App) => {
-    edit.startPointToPointTransform(kind)
+  return ({ selection, edit, session }: App) => {
+    edit.startDrawingTool(`${kind}-point`)
     for (const x of [0, 50]) {
       selection.pickToolPoint = () => ({ point: new Vector3(x, 0, 0), snapped: false })
-      edit.handlePointToPointTap(tapAt)
+      session.shell.runningTool!.takeTap(tapAt)
     }
   }
 }

@@ -32,10 +32,10 @@ function openRow(count: number) {
     selection.selectItems(objects.map((object) => selection.resolveSelectionItem(object)))
   /** As two taps do it, along the row. */
   function carry(kind: 'move' | 'copy', way: number) {
-    edit.startPointToPointTransform(kind)
+    edit.startDrawingTool(`${kind}-point`)
     for (const x of [0, way]) {
       selection.pickToolPoint = () => ({ point: new Vector3(x, 0, 0), snapped: false })
-      edit.handlePointToPointTap({ clientX: 0, clientY: 0, pointerId: 1 })
+      session.shell.runningTool!.takeTap({ clientX: 0, clientY: 0, pointerId: 1 })
     }
     rest()
   }
@@ -147,7 +147,7 @@ test('a cut that another one replaces, that is reset or deleted comes back, with
           point: [place, place, 0],
           local: [place, place],
         })
-        planeTools.handleSectionDrawTap({} as PointerRecord)
+        session.shell.runningTool!.takeTap({} as PointerRecord)
       }
     },
   }

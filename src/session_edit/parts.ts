@@ -1,10 +1,7 @@
 import type { Camera, Object3D } from 'three'
-import type { PointerRecord } from '../base/interaction/pointer_samples.ts'
-import type { MeasurementMark } from '../base/markup/markup_record.ts'
 import type { SelectionItem } from '../shell/records.ts'
 import type { TransformSnapshot } from './records.ts'
 import type { SessionEditServices } from './services.ts'
-import type { CurveDrawingMode } from './tools/curve_drawing.ts'
 
 /** The services, and what the modules of this folder call of each other besides. */
 export interface SessionEditParts extends SessionEditServices {
@@ -64,34 +61,4 @@ export interface SessionEditParts extends SessionEditServices {
 
   /** Removes and disposes everything drawn in the session. */
   disposeSessionGeometry(): void
-
-  /** Offers a tap; true when it was taken. */
-  handlePointToPointTap(tap: PointerRecord): boolean
-
-  /** Offers a tap; true when it was taken. */
-  handleTrimSplitTap(tap: PointerRecord): boolean
-
-  /** Ends the tool; false when it does not run. */
-  finishTrimSplit(outcome?: 'finish' | 'cancel'): boolean
-
-  /** Starts drawing points or curves. */
-  startCurveDrawing(kind: CurveDrawingMode): void
-
-  /** Offers a tap; true when it was taken. */
-  handleCurveDrawingTap(tap: PointerRecord): boolean
-
-  /** Ends the drawing and keeps what is complete; false when the tool does not run. */
-  finishCurveDrawing(outcome?: 'finish' | 'cancel'): boolean
-
-  /** Starts copying surface edges as curves. */
-  startDuplicateEdge(): void
-
-  /** Offers a tap; true when it was taken. */
-  handleDuplicateEdgeTap(tap: PointerRecord): boolean
-
-  /** For a dimension of such a box: selects the whole box; false for other marks. */
-  selectMinimumBoundingBoxOfMark(mark: MeasurementMark): boolean
-
-  /** Runs an advanced command on the selection. */
-  runAdvancedCommand(key: string): void
 }

@@ -1,4 +1,4 @@
-import type { Object3D, Texture, Vector3 } from 'three'
+import type { Object3D, Vector3 } from 'three'
 import type { TextChange, TextHostAnswer, TextRecord } from './labels/text_replace_host.ts'
 import type { EditRefusal, HistoryEntry, StepOutcome, TransformTargets } from './records.ts'
 
@@ -185,26 +185,14 @@ export interface SessionEditServices {
 
   // Tools that take points. While one runs, `session.shell.runningTool` says what it is asked.
 
-  /** Starts the tool that a button names in `data-drawing-tool`. */
+  /** Starts the tool of this name, whichever it is: the list of them stands in `tools/index.ts`. */
   startDrawingTool(name: string): void
-
-  /** Starts moving or copying the selection from one point to another. */
-  startPointToPointTransform(mode: 'move' | 'copy'): void
-
-  /** Starts turning about a picked axis, or placing by three points. */
-  startRotateOrient(kind: 'rotate3d' | 'orient3pt'): void
 
   /** Turns by the typed angle as one undo entry. */
   applyRotate3dAngle(event: Event): void
 
   /** Hides the angle dialog; cancelled also ends the tool. */
   hideRotate3dDialog(options?: { cancelled?: boolean }): void
-
-  /** Starts trimming or splitting curves. */
-  startTrimSplit(kind: 'trim' | 'split'): void
-
-  /** Starts building a surface. */
-  startSurfaceCommand(key: string, options?: { picture?: Texture | null }): void
 
   /** Reads the picture of a picture surface. */
   loadPictureSurfaceImage(file: File): Promise<void>

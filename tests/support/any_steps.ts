@@ -107,10 +107,10 @@ export async function openAnyModel(
   function copy() {
     if (isCrowded()) return
     const to = new Vector3(next(), 1 + next(), 0)
-    edit.startPointToPointTransform('copy')
+    edit.startDrawingTool('copy-point')
     for (const point of [new Vector3(), to]) {
       selection.pickToolPoint = () => ({ point, snapped: false })
-      edit.handlePointToPointTap(tap)
+      session.shell.runningTool?.takeTap(tap)
     }
   }
 
@@ -118,23 +118,23 @@ export async function openAnyModel(
     const curve = among(free().filter((object) => kindFlags(object).isLine && opened.isCurveObject(object)))
     if (!curve) return
     const [from, to] = readLineWorldPoints(curve as Line) as [Vector3, Vector3]
-    edit.startTrimSplit(kind)
+    edit.startDrawingTool(`${kind}-curve`)
     for (const part of [0.1 + next() / 3, 0.6 + next() / 3]) {
       // One tap is enough to split an open curve.
       if (!opened.isVisibleInModel(curve)) break
       const point = from.clone().lerp(to, part).toArray()
       selection.seenCurvesNear = () => [{ object: curve as Line, point, step: 0, distancePx: 0 }]
-      edit.handleTrimSplitTap(tap)
+      session.shell.runningTool?.takeTap(tap)
     }
-    edit.finishTrimSplit()
+    session.shell.runningTool?.finish?.()
   }
 
   function draw() {
     const point = new Vector3(next(), next(), 0)
     selection.pickToolPoint = () => ({ point, snapped: false })
-    edit.startCurveDrawing('add-point')
-    edit.handleCurveDrawingTap(tap)
-    edit.finishCurveDrawing()
+    edit.startDrawingTool('add-point')
+    session.shell.runningTool?.takeTap(tap)
+    session.shell.runningTool?.finish?.()
   }
 
   function changeProperties() {

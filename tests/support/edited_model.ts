@@ -10,6 +10,7 @@ import {
 } from 'three'
 import type { App } from '../../src/app.ts'
 import { finish } from '../../src/base/interaction/steps.ts'
+import type { MeasurementMark } from '../../src/base/markup/markup_record.ts'
 import { createDisplay } from '../../src/display/index.ts'
 import { createRenderPasses } from '../../src/display/render_passes.ts'
 import { createLayerTools } from '../../src/layer_tools/index.ts'
@@ -45,7 +46,8 @@ const workForLaterFrames = {
 export function openEditedModel(...objects: Object3D[]) {
   const { app: recording, calls } = createRecordingApp()
   const app: App = { ...recording, ui: createFakeUi() }
-  Object.assign(app.markupTools, createMarkupPlanes(app))
+  const owners: ((mark: MeasurementMark) => boolean)[] = []
+  Object.assign(app.markupTools, createMarkupPlanes(app), { selectInstead: owners.push.bind(owners) })
   Object.assign(app.measure, { selectedAnalysisRoots: () => [] })
   Object.assign(app.opened, createOpenModel(app))
   Object.assign(app.layerTools, createLayerTools(app))
@@ -84,10 +86,12 @@ export function openEditedModel(...objects: Object3D[]) {
     app.selection.selectItems(selected.map((object) => app.selection.resolveSelectionItem(object)))
   const selectedRoots = () => app.selection.currentSelectionItems().map(({ root }) => root)
   const shown = () => app.session.opened.renderableObjects.filter(app.opened.isVisibleInModel)
+  /** As a tap on the mark does; false when it is part of nothing. */
+  const selectOwnerOf = (mark: MeasurementMark) => owners.some((selectOwner) => selectOwner(mark))
   /** The messages since the last question. */
   const toasts = () =>
     calls.splice(0).flatMap(([name, text]) => (name === 'shell.showToast' ? String(text) : []))
-  return { app, model, select, selectedRoots, shown, toasts }
+  return { app, model, select, selectedRoots, shown, selectOwnerOf, toasts }
 }
 
 const material = new MeshStandardMaterial()

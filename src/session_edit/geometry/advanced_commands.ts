@@ -56,19 +56,17 @@ export function createAdvancedCommands(
 
   function handleAdvancedCommandClick(event: Event) {
     const button = (event.target as Element).closest<HTMLElement>('[data-advanced-command]')
-    const key = button?.dataset.advancedCommand ?? ''
-    const command = commands[key]
+    const command = commands[button?.dataset.advancedCommand ?? '']
     if (!command) return
-    const { label, minimum = 1 } = command
-    selection.startSelectionCommand(label, () => runAdvancedCommand(key), {
+    const { label, minimum = 1, run } = command
+    const runFromMenu = () => {
+      shell.closeFloatingMenus()
+      run()
+    }
+    selection.startSelectionCommand(label, runFromMenu, {
       minimum,
       notReadyMessage: minimum > 1 ? `请至少选择 ${minimum} 个物件` : '请选择要处理的物件',
     })
-  }
-
-  function runAdvancedCommand(key: string) {
-    shell.closeFloatingMenus()
-    commands[key]?.run()
   }
 
   function openGeometryParameterDialog(command: ParameterCommand) {
@@ -92,5 +90,5 @@ export function createAdvancedCommands(
     shell.setDialogOpen(ui.geometryParameterDialog, false, ui.outputButton)
   }
 
-  return { handleAdvancedCommandClick, runAdvancedCommand, closeGeometryParameterDialog }
+  return { handleAdvancedCommandClick, closeGeometryParameterDialog }
 }

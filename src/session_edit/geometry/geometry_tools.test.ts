@@ -7,9 +7,16 @@ import { newMarkupId } from '../../base/markup/markup_record.ts'
 import { readLineWorldPoints } from '../../base/model/drawn_geometry.ts'
 import type { OpenModelState } from '../../open_model/state.ts'
 import type { AlignmentKey } from '../core/alignment.ts'
+import { createAlignment } from './alignment.ts'
 
 const placesOf = (line: Object3D | undefined) =>
   readLineWorldPoints(line as Line).map((point) => point.toArray())
+
+/** A button among the advanced commands. */
+function press(app: App, advancedCommand: string) {
+  const target = { closest: () => ({ dataset: { advancedCommand } }) }
+  app.edit.handleAdvancedCommandClick({ target } as never)
+}
 
 const tapAt = { clientX: 0, clientY: 0, pointerId: 1 }
 
@@ -19,7 +26,7 @@ function openWithTaps(curve: Line, ...others: Object3D[]) {
   const { app } = opened
   const tap = (x: number) => {
     app.selection.seenCurvesNear = () => [{ object: curve, point: [x, 0, 0], step: 0, distancePx: 0 }]
-    app.edit.handleTrimSplitTap(tapAt)
+    app.session.shell.runningTool!.takeTap(tapAt)
   }
   return { ...opened, tap }
 }
@@ -27,7 +34,7 @@ function openWithTaps(curve: Line, ...others: Object3D[]) {
 test('a trimmed curve is hidden behind its pieces, and undo brings it back', () => {
   const curve = joinedCurve(3)
   const { app, model, tap, toasts, shown, selectedRoots } = openWithTaps(curve, curve)
-  app.edit.startTrimSplit('trim')
+  app.edit.startDrawingTool('trim-curve')
   tap(0.5)
   tap(0.5)
   expect(toasts().at(-1)).toBe('两个修剪位置过近或会删除整条曲线，请重新选择')
@@ -57,7 +64,7 @@ test('a closed curve is split by two taps, and nowhere else', () => {
     new Float32BufferAttribute([0, 0, 0, 3, 0, 0, 3, 3, 0, 0, 0, 0], 3),
   )
   const { app, tap, shown } = openWithTaps(triangle, triangle)
-  app.edit.startTrimSplit('split')
+  app.edit.startDrawingTool('split-curve')
   tap(1)
   expect(shown()).toEqual([triangle])
   tap(2)
@@ -74,7 +81,7 @@ test('a curve is cut where the tap snaps to, if that place lies on it', () => {
     app.selection.evaluateSnap = () => ({ ok: true, point: snapped }) as never
     tap(x)
   }
-  app.edit.startTrimSplit('trim')
+  app.edit.startDrawingTool('trim-curve')
   tapNear(0.9, [1, 0, 0])
   tapNear(2.5, [2, 1, 0])
   expect(model.children.slice(1).map((piece) => placesOf(piece).map(([x]) => x))).toEqual([
@@ -93,7 +100,7 @@ test.each([
   const { app, model, tap } = openWithTaps(curve, curve)
   app.views.projectToLayerPixels = ([x]) => ({ x: 100 * x!, y: 0 })
   app.selection.evaluateSnap = () => ({ ok: true, point: [1, 0, 0] }) as never
-  app.edit.startTrimSplit('trim')
+  app.edit.startDrawingTool('trim-curve')
   places.forEach(tap)
   const kept = model.children
     .slice(1)
@@ -115,15 +122,15 @@ test.each([
   opened.currentLayerIndex = 1
   hideLayer(opened)
   app.display.runVisibilityPass()
-  app.edit.startCurveDrawing('line-segment')
+  app.edit.startDrawingTool('line-segment')
   for (const x of [0, 1]) {
     app.selection.pickToolPoint = () => ({ point: new Vector3(x, 0, 0), snapped: false })
-    app.edit.handleCurveDrawingTap(tapAt)
+    app.session.shell.runningTool!.takeTap(tapAt)
   }
-  app.edit.finishCurveDrawing()
+  app.session.shell.runningTool!.finish!()
   expect(toasts().at(-1)).toContain('暂时看不到')
 
-  app.edit.startTrimSplit('split')
+  app.edit.startDrawingTool('split-curve')
   tap(0.5)
   const pieces = shown().filter((object) => object !== surface)
   expect(pieces).toHaveLength(2)
@@ -140,17 +147,17 @@ test('a tool counts what is there, without what was undone', () => {
   const curve = joinedCurve(2)
   const { app, tap, toasts } = openWithTaps(curve, curve)
   app.selection.pickToolPoint = () => ({ point: new Vector3(), snapped: false })
-  app.edit.startCurveDrawing('add-point')
-  app.edit.handleCurveDrawingTap(tapAt)
-  app.edit.handleCurveDrawingTap(tapAt)
+  app.edit.startDrawingTool('add-point')
+  app.session.shell.runningTool!.takeTap(tapAt)
+  app.session.shell.runningTool!.takeTap(tapAt)
   app.edit.runHistoryStep('undo')
-  app.edit.finishCurveDrawing()
+  app.session.shell.runningTool!.finish!()
   expect(toasts().at(-1)).toBe('绘制完成，保留 1 个新物件（仅本次查看）')
 
-  app.edit.startTrimSplit('split')
+  app.edit.startDrawingTool('split-curve')
   tap(0.5)
   app.edit.runHistoryStep('undo')
-  app.edit.finishTrimSplit()
+  app.session.shell.runningTool!.finish!()
   expect(toasts().at(-1)).toBe('处理完成；保留 0 项曲线编辑（仅本次查看）')
 })
 
@@ -158,7 +165,7 @@ test('a curve in a block is split only after the block came apart', () => {
   const curve = joinedCurve(1)
   const block = blockOf(curve, joinedCurve(1))
   const { app, model, tap, toasts, select } = openWithTaps(curve, block)
-  app.edit.startTrimSplit('split')
+  app.edit.startDrawingTool('split-curve')
   tap(0.5)
   expect(toasts().at(-1)).toBe('图块内曲线请先炸开图块后再处理')
   select(curve)
@@ -177,10 +184,10 @@ test('objects line up, and one undo takes all of them back', () => {
   const { app, select, toasts } = openEditedModel(...boxes)
   const places = () => boxes.map(({ position }) => position.x)
   select(...boxes)
-  app.edit.runAdvancedCommand('align-right')
+  createAlignment(app).alignOrDistribute('align-right')
   expect(places()).toEqual([22, 21, 20])
   toasts()
-  app.edit.runAdvancedCommand('align-right')
+  createAlignment(app).alignOrDistribute('align-right')
   expect(toasts()).toEqual(['所选物件已经对齐或平均分布'])
   app.edit.runHistoryStep('undo')
   expect(places()).toEqual([0, 10, 20])
@@ -191,13 +198,13 @@ test('panels one above the other are in line on the ground, and the user hears h
   panels[1]!.position.z = 30
   const { app, select, toasts } = openEditedModel(...panels)
   select(...panels)
-  app.edit.runAdvancedCommand('align-top')
+  createAlignment(app).alignOrDistribute('align-top')
   expect(toasts()[0]).toContain('要沿立面对齐，请先切换到前视图或右视图')
 
   const front = { ...app.markupTools.drawingPlane(), yAxis: [0, 0, 1], zAxis: [0, -1, 0] } as const
   app.markupTools.drawingPlane = () => front
   panels[1]!.position.set(0, 30, 0)
-  app.edit.runAdvancedCommand('align-top')
+  createAlignment(app).alignOrDistribute('align-top')
   expect(toasts().at(-1)).toBe('所选物件已经对齐或平均分布')
 })
 
@@ -210,7 +217,7 @@ test.each<[AlignmentKey, string]>([
   boxes[1]!.position.set(1, 1, 0)
   boxes[2]!.position.set(10, 8, 0)
   select(...boxes)
-  app.edit.runAdvancedCommand(key)
+  createAlignment(app).alignOrDistribute(key)
   expect(boxes.map(({ position: { x, y } }) => `${x},${y}`).join(' ')).toBe(places)
 })
 
@@ -223,10 +230,10 @@ test('a group lines up as a whole', () => {
   select(boxes[0]!, boxes[1]!)
   app.edit.groupSelectionTemporarily()
   toasts()
-  app.edit.runAdvancedCommand('align-left')
+  createAlignment(app).alignOrDistribute('align-left')
   expect(toasts()).toEqual(['对齐至少需要选择 2 个物件，平均分布至少需要 3 个'])
   select(boxes[0]!, boxes[2]!)
-  app.edit.runAdvancedCommand('align-right')
+  createAlignment(app).alignOrDistribute('align-right')
   expect(boxes.map(({ position }) => position.x)).toEqual([10, 20, 20])
 })
 
@@ -235,12 +242,12 @@ test('a mesh without triangles does not keep the others from lining up', () => {
   right.position.x = 20
   const { app, select } = openEditedModel(left, empty, right)
   select(left, empty, right)
-  app.edit.runAdvancedCommand('align-right')
+  createAlignment(app).alignOrDistribute('align-right')
   expect([left, empty, right].map(({ position }) => position.x)).toEqual([20, 0, 20])
 })
 
 test('the smallest box of flat things comes and goes with its two dimensions', () => {
-  const { app, model, select, selectedRoots } = openEditedModel(joinedCurve(2), polysurface(1))
+  const { app, model, select, selectedRoots, selectOwnerOf } = openEditedModel(joinedCurve(2), polysurface(1))
   const marks = () => app.session.markList.markupRecords.length
   app.markList.selectedMarkups = () => []
   app.measure.createMeasurementMark = (kind, points, value, { text, details = null }) => {
@@ -255,12 +262,12 @@ test('the smallest box of flat things comes and goes with its two dimensions', (
   expect(selectedRoots()).toEqual(model.children.slice(0, 2))
   const [mark] = app.session.markList.markupRecords
   app.selection.clearSelection()
-  expect(app.edit.selectMinimumBoundingBoxOfMark(mark as never)).toBe(true)
+  expect(selectOwnerOf(mark as never)).toBe(true)
   expect(app.selection.currentSelectionItems()[0]!.roots).toEqual(lines)
   app.edit.runHistoryStep('undo')
   expect([model.children.length, marks()]).toEqual([2, 0])
   expect(selectedRoots()).toEqual(model.children)
-  expect(app.edit.selectMinimumBoundingBoxOfMark(mark as never)).toBe(false)
+  expect(selectOwnerOf(mark as never)).toBe(false)
   app.edit.runHistoryStep('redo')
   expect([model.children.slice(2), marks()]).toEqual([lines, 2])
   expect(selectedRoots()).toEqual(model.children.slice(0, 2))
@@ -269,7 +276,7 @@ test('the smallest box of flat things comes and goes with its two dimensions', (
 test.each<[string, (edit: App['edit']) => void]>([
   ['offset', (edit) => edit.offsetSelectedCurves(2)],
   ['rebuilt', (edit) => edit.rebuildSelectedGeometry(5)],
-  ['lofted', (edit) => edit.startSurfaceCommand('loft')],
+  ['lofted', (edit) => edit.startDrawingTool('surface-loft')],
 ])('undo selects again what was %s, also when something else was selected since', (_, command) => {
   const [curve, opposite, other] = [joinedCurve(2), joinedCurve(2), joinedCurve(1)]
   opposite.position.y = 4
@@ -299,9 +306,11 @@ test.each([
   [null, '距离（模型单位）'],
 ])('with %s mm for a model unit an offset is asked for as %s', (millimeters, label) => {
   vi.stubGlobal('requestAnimationFrame', () => 0)
-  const { app } = openEditedModel(joinedCurve(1))
+  const curve = joinedCurve(1)
+  const { app, select } = openEditedModel(curve)
+  select(curve)
   app.opened.millimetersPerModelUnit = () => millimeters
-  app.edit.runAdvancedCommand('offset-curve')
+  press(app, 'offset-curve')
   expect(app.ui.geometryParameterValueLabel.textContent).toBe(label)
 })
 
@@ -346,7 +355,7 @@ test('a curve is pulled onto the face that is selected, not onto the rest of its
   select(model.children[1]!)
   app.edit.explodeSelection()
   select(curve, selectedRoots()[0]!)
-  app.edit.runAdvancedCommand('pull')
+  press(app, 'pull')
   expect(placesOf(model.children.at(-1))).toEqual([
     [0, 0, 0],
     [1, 0, 0],

@@ -123,5 +123,5 @@ export function createMinimumBoxCommand(
   }
 
   markupTools.selectInstead(selectMinimumBoundingBoxOfMark)
-  return { createMinimumBoundingBox, selectMinimumBoundingBoxOfMark }
+  return { createMinimumBoundingBox }
 }

@@ -15,13 +15,13 @@ function draw(kind: CurveDrawingMode, ...points: [number, number, number][]) {
   const { app, model, toasts } = opened
   model.position.set(0, 0, 50)
   model.updateMatrixWorld()
-  app.edit.startCurveDrawing(kind)
+  app.edit.startDrawingTool(kind)
   for (const point of points) {
     app.selection.pickToolPoint = () => ({ point: new Vector3(...point), snapped: false })
-    app.edit.handleCurveDrawingTap(tapAt)
+    app.session.shell.runningTool!.takeTap(tapAt)
   }
   toasts()
-  app.edit.finishCurveDrawing()
+  app.session.shell.runningTool!.finish!()
   return { ...opened, drawn: model.children.slice(1) as Line[], message: toasts().at(-1) }
 }
 

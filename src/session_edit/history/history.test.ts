@@ -52,11 +52,13 @@ test('undo ends a tool that was about to move the selection from where it no lon
   const { app, select } = opened
   const tap = (x: number) => {
     app.selection.pickToolPoint = () => ({ point: new Vector3(x, 0, 0), snapped: false })
-    return app.edit.handlePointToPointTap({ clientX: 0, clientY: 0, pointerId: 1 })
+    const tool = app.session.shell.runningTool
+    tool?.takeTap({ clientX: 0, clientY: 0, pointerId: 1 })
+    return tool !== null
   }
   select(surface)
   move(opened, 7)
-  app.edit.startPointToPointTransform('move')
+  app.edit.startDrawingTool('move-point')
   expect(tap(1)).toBe(true)
   app.edit.runHistoryStep('undo')
   expect(tap(2)).toBe(false)
@@ -161,8 +163,8 @@ test('a curve that was cut never stands beside its pieces', () => {
     app.selection.seenCurvesNear = () => [
       { object: object as Line, point: [0.5, 0, 0], step: 0, distancePx: 0 },
     ]
-    app.edit.startTrimSplit('split')
-    app.edit.handleTrimSplitTap({ clientX: 0, clientY: 0, pointerId: 1 })
+    app.edit.startDrawingTool('split-curve')
+    app.session.shell.runningTool!.takeTap({ clientX: 0, clientY: 0, pointerId: 1 })
   }
   split(curve)
   const pieces = shown()

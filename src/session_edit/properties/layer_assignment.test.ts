@@ -137,7 +137,7 @@ test('what a tool is about to move stays on its layer', () => {
   const opened = openEditedModel(surface)
   const { app, select } = opened
   select(surface)
-  app.edit.startPointToPointTransform('move')
+  app.edit.startDrawingTool('move-point')
   expect(assign(opened, surface, 2)).toBe('请先完成或取消当前移动/旋转命令')
   expect(layerOf(surface)).toBe(0)
 })

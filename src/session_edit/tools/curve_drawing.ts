@@ -1,6 +1,6 @@
 import { type Object3D, Vector3 } from 'three'
 import type { PointerRecord } from '../../base/interaction/pointer_samples.ts'
-import { ownTool, type RunningTool } from '../../base/interaction/running_tool.ts'
+import type { RunningTool } from '../../base/interaction/running_tool.ts'
 import type { PlaneFrame } from '../../base/markup/markup_record.ts'
 import type { ToolPoint } from '../../selection/records.ts'
 import type { App } from '../app.ts'
@@ -88,7 +88,7 @@ export type CurveDrawingMode = keyof typeof drawingKinds
 
 const kindOf = (mode: CurveDrawingMode): DrawingKind => drawingKinds[mode]
 
-export const isDrawnCurve = (mode: string): mode is CurveDrawingMode => mode in drawingKinds
+export const curveDrawingModes = Object.keys(drawingKinds) as CurveDrawingMode[]
 
 interface CurveDrawing extends RunningTool {
   readonly mode: CurveDrawingMode
@@ -98,9 +98,7 @@ interface CurveDrawing extends RunningTool {
 }
 
 /** Draws points and curves tap by tap, on the model or on the workplane. */
-export function createCurveDrawing({ session, shell, edit, views }: App, { geometry, tapTools }: ToolParts) {
-  const runningDrawing = () => ownTool<CurveDrawing>(session.shell.runningTool, isDrawnCurve)
-
+export function createCurveDrawing({ shell, edit, views }: App, { geometry, tapTools }: ToolParts) {
   function startCurveDrawing(kind: CurveDrawingMode) {
     if (!tapTools.requireModel()) return
     edit.setTransformGizmoEnabled(false, { announce: false })
@@ -109,12 +107,12 @@ export function createCurveDrawing({ session, shell, edit, views }: App, { geome
       points: [],
       done: [],
       previewsSnap: true,
-      takeTap: handleCurveDrawingTap,
-      showGuide: showCurveDrawingPrompt,
+      takeTap: (tap) => takeTap(drawing, tap),
+      showGuide: () => showPrompt(drawing),
       startToClose: () => startToClose(drawing),
       undoStep: () => drawing.points.pop(),
-      finish: finishCurveDrawing,
-      cancel: () => finishCurveDrawing('cancel'),
+      finish: () => finish(drawing),
+      cancel: () => finish(drawing, 'cancel'),
     }
     shell.startTool(drawing)
     shell.showToast('新物件仅保留在本次查看')
@@ -125,13 +123,11 @@ export function createCurveDrawing({ session, shell, edit, views }: App, { geome
     return mayClose ? points[0]! : null
   }
 
-  function showCurveDrawingPrompt() {
-    const drawing = runningDrawing()
-    if (!drawing) return
-    const { title, steps } = kindOf(drawing.mode)
-    const completedCount = geometry.keptOf(drawing.done).length
-    const count = drawing.points.length
-    const step = steps ? steps[count] : nextStep(drawing.points)
+  function showPrompt({ mode, points, done }: CurveDrawing) {
+    const { title, steps } = kindOf(mode)
+    const completedCount = geometry.keptOf(done).length
+    const count = points.length
+    const step = steps ? steps[count] : nextStep(points)
     const isFirstStep = completedCount === 0 && count === 0
     shell.showToolGuide(
       title,
@@ -143,9 +139,7 @@ export function createCurveDrawing({ session, shell, edit, views }: App, { geome
     )
   }
 
-  function handleCurveDrawingTap(tap: PointerRecord): boolean {
-    const drawing = runningDrawing()
-    if (!drawing) return false
+  function takeTap(drawing: CurveDrawing, tap: PointerRecord) {
     const { mode, points } = drawing
     // An arc that ends where it starts is a circle.
     const last = mode === 'arc' && points.length === 2 ? undefined : points.at(-1)
@@ -157,7 +151,6 @@ export function createCurveDrawing({ session, shell, edit, views }: App, { geome
       tapTools.takePoint(points, picked, tap)
       if (points.length === kindOf(mode).steps?.length) completeCurve(drawing)
     }
-    return true
   }
 
   /** Makes the object that the taken points stand for. Where they make none, the last one is asked for again. */
@@ -183,9 +176,7 @@ export function createCurveDrawing({ session, shell, edit, views }: App, { geome
     return geometry.makeCurve(name, points?.(tapped, tapTools.planeOf(tapped)) ?? tapped, { type })
   }
 
-  function finishCurveDrawing(outcome: 'finish' | 'cancel' = 'finish'): boolean {
-    const drawing = runningDrawing()
-    if (!drawing) return false
+  function finish(drawing: CurveDrawing, outcome: 'finish' | 'cancel' = 'finish') {
     const isOpenEnded = !kindOf(drawing.mode).steps
     const isFinished = outcome === 'finish'
     const pending = drawing.points.length
@@ -197,10 +188,9 @@ export function createCurveDrawing({ session, shell, edit, views }: App, { geome
     const kept = geometry.keptOf(drawing.done)
     const unseen = geometry.unseenNote(kept)
     shell.showToast(`${done}，保留 ${kept.length} 个新物件${dropped}（仅本次查看）${unseen}`)
-    return true
   }
 
-  return { startCurveDrawing, showCurveDrawingPrompt, handleCurveDrawingTap, finishCurveDrawing }
+  return { startCurveDrawing }
 }
 
 const isClosed = (points: readonly Vector3[]) => points.length > 3 && points[0]!.equals(points.at(-1)!)

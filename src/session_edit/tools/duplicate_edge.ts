@@ -1,7 +1,7 @@
 import { type Object3D, Vector3 } from 'three'
 import { measureChainOf, measureEdgeChainLength } from '../../base/geometry/edge_length.ts'
 import type { PointerRecord } from '../../base/interaction/pointer_samples.ts'
-import { ownTool, type RunningTool } from '../../base/interaction/running_tool.ts'
+import type { RunningTool } from '../../base/interaction/running_tool.ts'
 import type { App } from '../app.ts'
 import type { ToolParts } from './index.ts'
 
@@ -12,31 +12,26 @@ interface EdgeCopying extends RunningTool {
 
 /** Copies edges of surfaces as curves of their own, one tap each. */
 export function createDuplicateEdge(
-  { session, shell, selection, views, edit }: App,
+  { shell, selection, views, edit }: App,
   { geometry, tapTools }: ToolParts,
 ) {
-  const runningCopying = () =>
-    ownTool<EdgeCopying>(session.shell.runningTool, (mode) => mode === 'duplicate-edge')
-
   function startDuplicateEdge() {
     if (!tapTools.requireModel()) return
     edit.setTransformGizmoEnabled(false, { announce: false })
     const copying: EdgeCopying = {
       mode: 'duplicate-edge',
       done: [],
-      takeTap: handleDuplicateEdgeTap,
-      showGuide: showDuplicateEdgePrompt,
-      finish: finishDuplicateEdge,
-      cancel: () => finishDuplicateEdge('cancel'),
+      takeTap: (tap) => copyEdge(copying, tap),
+      showGuide: () => showPrompt(copying),
+      finish: () => finish(copying),
+      cancel: () => finish(copying, 'cancel'),
     }
     shell.startTool(copying)
     shell.showToast('复制结果只保留在本次查看中')
   }
 
-  function showDuplicateEdgePrompt() {
-    const copying = runningCopying()
-    if (!copying) return
-    const count = geometry.keptOf(copying.done).length
+  function showPrompt({ done }: EdgeCopying) {
+    const count = geometry.keptOf(done).length
     shell.showToolGuide(
       '复制曲面边缘',
       count > 0 ? '继续点击边缘' : `放大后点击曲面、实体或网格边缘；${views.navigationHintText()}`,
@@ -44,20 +39,18 @@ export function createDuplicateEdge(
     )
   }
 
-  function handleDuplicateEdgeTap(tap: PointerRecord): boolean {
-    const copying = runningCopying()
-    if (!copying) return false
+  function copyEdge(copying: EdgeCopying, tap: PointerRecord) {
     const found = edgeNear(tap) ?? edgeBelow(tap)
     if (!found) {
       shell.showToast('这里不是可确认的曲面边缘；请放大后点击边界或明显折角')
-      return true
+      return
     }
     const { edge, object } = found
     const points = edge.points.map((point) => new Vector3(...point))
     const line = geometry.makeDuplicatedEdge(points, object)
     if (!line || !geometry.addToModel(line.name, [line])) {
       shell.showToast('该边缘暂时无法复制，请换一条边重试')
-      return true
+      return
     }
     copying.done.push(line)
     shell.vibrate(18)
@@ -65,7 +58,6 @@ export function createDuplicateEdge(
     const count = geometry.keptOf(copying.done).length
     const unseen = geometry.unseenNote([line])
     shell.showToast(`${done}；共 ${count} 条，可继续点击${unseen}`, edge.warning || unseen ? 4800 : 3000)
-    return true
   }
 
   /** Half of the fingers on an outer edge come down beside the surface, or in a joint through which one sees another wall. */
@@ -84,18 +76,15 @@ export function createDuplicateEdge(
     return edge && { edge, object: hit.object }
   }
 
-  function finishDuplicateEdge(outcome: 'finish' | 'cancel' = 'finish'): boolean {
-    const copying = runningCopying()
-    if (!copying) return false
-    const count = geometry.keptOf(copying.done).length
+  function finish({ done }: EdgeCopying, outcome: 'finish' | 'cancel' = 'finish') {
+    const count = geometry.keptOf(done).length
     shell.setToolMode('select')
     shell.showToast(
       outcome === 'cancel'
         ? `已退出复制边缘；本次已复制的 ${count} 条曲线仍保留，可在“出图 → 修改”中撤销`
         : `复制边缘完成，共保留 ${count} 条独立曲线（仅本次查看）`,
     )
-    return true
   }
 
-  return { startDuplicateEdge, showDuplicateEdgePrompt, handleDuplicateEdgeTap, finishDuplicateEdge }
+  return { startDuplicateEdge }
 }

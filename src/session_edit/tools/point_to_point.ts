@@ -1,6 +1,6 @@
 import { Matrix4, type Object3D, type Vector3 } from 'three'
 import type { PointerRecord } from '../../base/interaction/pointer_samples.ts'
-import { ownTool, type RunningTool } from '../../base/interaction/running_tool.ts'
+import type { RunningTool } from '../../base/interaction/running_tool.ts'
 import { snapTypeLabel } from '../../base/view/snap_types.ts'
 import type { ToolPoint } from '../../selection/records.ts'
 import type { App } from '../app.ts'
@@ -26,10 +26,8 @@ export function createPointToPoint(
   { copies, plannedTransforms, tapTools }: ToolParts,
 ) {
   const { planSelection, carryOut } = plannedTransforms
-  const runningPointToPoint = () => ownTool<PointToPoint>(session.shell.runningTool, (mode) => mode in words)
 
-  function startPointToPointTransform(kind: 'move' | 'copy') {
-    const mode = `${kind}-point` as const
+  function startPointToPoint(mode: PointToPoint['mode']) {
     const word = words[mode]
     const plan = planSelection(word, `当前选择无法安全${word}，请重新选择后再试`)
     if (!plan) return
@@ -40,10 +38,10 @@ export function createPointToPoint(
       points: [],
       baseSource: '',
       previewsSnap: true,
-      takeTap: handlePointToPointTap,
+      takeTap: (tap) => takeTap(tool, tap),
       showGuide: () => showPrompt(tool),
-      undoStep: clearPointToPointBase,
-      cancel: cancelPointToPoint,
+      undoStep: () => clearBase(tool),
+      cancel,
     }
     shell.startTool(tool)
   }
@@ -60,11 +58,9 @@ export function createPointToPoint(
     })
   }
 
-  function handlePointToPointTap(tap: PointerRecord): boolean {
-    const running = runningPointToPoint()
-    if (!running) return false
+  function takeTap(running: PointToPoint, tap: PointerRecord) {
     const picked = tapTools.pickPoint(tap)
-    if (!picked) return true
+    if (!picked) return
     const { point } = picked
     const source = sourceOf(picked)
     const [base] = running.points
@@ -82,7 +78,6 @@ export function createPointToPoint(
       if (running.mode === 'move-point') moveBy(running, way, source)
       else copyBy(running, way)
     }
-    return true
   }
 
   /** What the point was found on, as the user reads it. */
@@ -119,18 +114,14 @@ export function createPointToPoint(
     else shell.showToast(`已复制 ${count} 个物件到目标点；副本仅保存在本次查看，原3DM文件未改写`, 5200)
   }
 
-  function clearPointToPointBase(): boolean {
-    if (!runningPointToPoint()?.points.pop()) return false
-    shell.showToast('基点已清除')
-    return true
+  function clearBase({ points }: PointToPoint) {
+    if (points.pop()) shell.showToast('基点已清除')
   }
 
-  function cancelPointToPoint(): boolean {
-    if (!runningPointToPoint()) return false
+  function cancel() {
     shell.setToolMode('select')
     shell.showToast('已取消点到点移动/复制，物件没有改变')
-    return true
   }
 
-  return { startPointToPointTransform, handlePointToPointTap, clearPointToPointBase, cancelPointToPoint }
+  return { startPointToPoint }
 }

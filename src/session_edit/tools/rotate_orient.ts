@@ -38,26 +38,24 @@ export function createRotateOrient(
       plan,
       points: [],
       previewsSnap: true,
-      takeTap: handleRotateOrientTap,
-      showGuide: showRotateOrientPrompt,
+      takeTap: (tap) => takeTap(tool, tap),
+      showGuide: () => showPrompt(tool),
       undoStep: () => tool.points.pop(),
-      cancel: cancelRotateOrient,
+      cancel,
       drop: () => setShown(ui.rotate3dDialog, false),
     }
     shell.startTool(tool)
   }
 
-  function showRotateOrientPrompt() {
-    const running = runningTransform()
-    if (!running) return
-    const { title, pointCount } = texts[running.mode]
-    const taken = running.points.length
+  function showPrompt({ mode, points }: RotateOrient) {
+    const { title, pointCount } = texts[mode]
+    const taken = points.length
     // The dialog asks for the angle.
     if (taken === pointCount) {
       shell.hideToolGuide()
       return
     }
-    const isTurn = running.mode === 'rotate3d'
+    const isTurn = mode === 'rotate3d'
     const turnText = taken === 0 ? '请指定旋转轴起点' : '请指定轴终点'
     const point = taken < 3 ? `参考点 ${taken + 1}/3` : `目标点 ${taken - 2}/3`
     const text = isTurn ? turnText : `请指定${point}`
@@ -68,17 +66,14 @@ export function createRotateOrient(
     })
   }
 
-  function handleRotateOrientTap(tap: PointerRecord): boolean {
-    const running = runningTransform()
-    if (!running) return false
+  function takeTap(running: RotateOrient, tap: PointerRecord) {
     const picked = tapTools.pickPoint(tap)
-    if (!picked) return true
-    const { points } = running
+    if (!picked) return
+    const { mode, points } = running
     tapTools.takePoint(points, picked, tap, points.length < 3 ? points : points.slice(3))
-    if (running.points.length < texts[running.mode].pointCount) return true
-    if (running.mode === 'rotate3d') openAngleDialog(running)
+    if (points.length < texts[mode].pointCount) return
+    if (mode === 'rotate3d') openAngleDialog(running)
     else orient(running)
-    return true
   }
 
   function orient({ plan, points }: RotateOrient) {
@@ -118,24 +113,15 @@ export function createRotateOrient(
 
   function hideRotate3dDialog({ cancelled = false } = {}) {
     setShown(ui.rotate3dDialog, false)
-    if (cancelled) cancelRotateOrient()
+    if (cancelled && runningTransform()) cancel()
   }
 
-  function cancelRotateOrient(): boolean {
-    if (!runningTransform()) return false
+  function cancel() {
     shell.setToolMode('select')
     shell.showToast('已取消三维变换，物件没有改变')
-    return true
   }
 
-  return {
-    startRotateOrient,
-    showRotateOrientPrompt,
-    handleRotateOrientTap,
-    applyRotate3dAngle,
-    hideRotate3dDialog,
-    cancelRotateOrient,
-  }
+  return { startRotateOrient, applyRotate3dAngle, hideRotate3dDialog }
 }
 
 const modelChanged = '物件层级已变化，本次变换已取消'

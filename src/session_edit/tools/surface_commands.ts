@@ -12,7 +12,7 @@ import {
 import { normalOfCurve } from '../../base/geometry/flat_curve.ts'
 import { meetsItself } from '../../base/geometry/polyline.ts'
 import type { PointerRecord } from '../../base/interaction/pointer_samples.ts'
-import { ownTool, type RunningTool } from '../../base/interaction/running_tool.ts'
+import type { RunningTool } from '../../base/interaction/running_tool.ts'
 import { materialDataOf } from '../../base/model/object_data.ts'
 import { isSeenEdgeOn } from '../../base/view/facing_plane.ts'
 import { fittingPicture } from '../../base/view/picture_sizes.ts'
@@ -21,7 +21,7 @@ import type { App } from '../app.ts'
 import { leavesCurve } from '../core/curve_offset.ts'
 import { withFrontTowards } from '../core/surface_shapes.ts'
 import type { ToolParts } from './index.ts'
-import { type SurfaceKind, surfaceKinds } from './surface_kinds.ts'
+import { type SurfaceKind, type SurfaceMode, surfaceKinds } from './surface_kinds.ts'
 
 /** The corners of a picture, in the order of the rectangle's corners. */
 const pictureCorners = [0, 0, 1, 0, 1, 1, 0, 1]
@@ -33,6 +33,7 @@ interface SourceCurve {
 }
 
 interface SurfaceSketch extends RunningTool {
+  readonly mode: SurfaceMode
   readonly kind: SurfaceKind
   /** The curves that were selected when the tool was started. */
   readonly sources: readonly SourceCurve[]
@@ -46,23 +47,19 @@ export function createSurfaceCommands(
   { ui, session, shell, selection, views, edit }: App,
   { selected, geometry, tapTools }: ToolParts,
 ) {
-  const runningSketch = () =>
-    ownTool<SurfaceSketch>(session.shell.runningTool, (mode) => mode.startsWith('surface-'))
-
-  function startSurfaceCommand(key: string, { picture = null }: { picture?: Texture | null } = {}) {
+  /** A surface that shows a picture asks for it first, and is started anew with it. */
+  function startSurfaceCommand(mode: SurfaceMode, picture: Texture | null = null) {
     if (!tapTools.requireModel()) return
-    const kind = surfaceKinds[key]
-    if (!kind) {
-      shell.showToast('未知建立曲面命令')
-    } else if (kind.picture && !picture) {
+    const kind: SurfaceKind = surfaceKinds[mode]
+    if (kind.picture && !picture) {
       ui.surfacePictureInput.value = ''
       ui.surfacePictureInput.click()
     } else {
-      startWithCurves(key, kind, picture)
+      startWithCurves(mode, kind, picture)
     }
   }
 
-  function startWithCurves(key: string, kind: SurfaceKind, picture: Texture | null) {
+  function startWithCurves(mode: SurfaceMode, kind: SurfaceKind, picture: Texture | null) {
     const sources = kind.curves > 0 ? selected.selectedCurves() : []
     if (sources.length < kind.curves) {
       shell.showToast(`${kind.label}请先选取至少 ${kind.curves} 条曲线`)
@@ -71,7 +68,7 @@ export function createSurfaceCommands(
     } else if (kind.closed && !normalOfCurve(sources[0]!.points)) {
       shell.showToast(`${kind.label}需要平面轮廓；所选曲线的各点不在同一平面上`)
     } else if (kind.steps) {
-      startSketch(key, { kind, sources, picture })
+      startSketch({ mode, kind, sources, picture })
     } else {
       const surface = buildSurface(kind, sources, [], null)
       if (surface)
@@ -83,19 +80,18 @@ export function createSurfaceCommands(
     }
   }
 
-  function startSketch(key: string, given: Pick<SurfaceSketch, 'kind' | 'sources' | 'picture'>) {
+  function startSketch(given: Pick<SurfaceSketch, 'mode' | 'kind' | 'sources' | 'picture'>) {
     const sketch: SurfaceSketch = {
       ...given,
-      mode: `surface-${key}`,
       points: [],
       previewsSnap: true,
       makesPanel: true,
-      takeTap: addSurfaceCommandPick,
-      showGuide: showSurfaceCommandPrompt,
+      takeTap: (tap) => takeTap(sketch, tap),
+      showGuide: () => showPrompt(sketch),
       undoStep: () => sketch.points.pop(),
-      finish: finishSurfaceCommand,
-      cancel: cancelSurfaceCommand,
-      drop: disposeSurfaceCommandPicture,
+      finish: () => finish(sketch),
+      cancel,
+      drop: () => sketch.picture?.dispose(),
     }
     shell.startTool(sketch)
   }
@@ -117,11 +113,9 @@ export function createSurfaceCommands(
     return surface
   }
 
-  function showSurfaceCommandPrompt() {
-    const sketch = runningSketch()
-    if (!sketch) return
-    const { label, steps = [], fewestPoints } = sketch.kind
-    const count = sketch.points.length
+  function showPrompt({ kind, points }: SurfaceSketch) {
+    const { label, steps = [], fewestPoints } = kind
+    const count = points.length
     const step = steps[count] ?? steps.at(-1) ?? ''
     const hint = `；优先捕捉模型，否则落在当前工作平面；${views.navigationHintText()}`
     shell.showToolGuide(label, count === 0 ? step + hint : step, {
@@ -130,20 +124,17 @@ export function createSurfaceCommands(
     })
   }
 
-  function addSurfaceCommandPick(tap: PointerRecord): boolean {
-    const sketch = runningSketch()
-    if (!sketch) return false
+  function takeTap(sketch: SurfaceSketch, tap: PointerRecord) {
     const picked = tapTools.pickNextPoint(sketch.points.at(-1), tap, riseOf(sketch))
-    if (!picked) return true
+    if (!picked) return
     dropUnseenDepth(sketch, picked.point, tap)
     tapTools.takePoint(sketch.points, picked, tap)
     const { label, steps, advice } = sketch.kind
     const isComplete = sketch.points.length >= steps!.length
-    if (isComplete && !finishSurfaceCommand()) {
+    if (isComplete && !finish(sketch)) {
       sketch.points.pop()
       shell.showToast(`所点位置无法形成${label}，请重新指定${advice ? `；${advice}` : ''}`)
     }
-    return true
   }
 
   /** Upwards from a curve on the ground, out of a wall from one on that; from a straight one, square to the workplane. */
@@ -169,9 +160,8 @@ export function createSurfaceCommands(
     if (!normal || isSeenEdgeOn(normal, away)) point.addScaledVector(away, start.clone().sub(point).dot(away))
   }
 
-  function finishSurfaceCommand(): boolean {
-    const sketch = runningSketch()
-    if (!sketch) return false
+  /** False while the points make no surface. */
+  function finish(sketch: SurfaceSketch): boolean {
     const { kind, sources, points, picture } = sketch
     const isEnough = points.length >= (kind.fewestPoints ?? kind.steps!.length)
     const surface = isEnough ? buildSurface(kind, sources, points, picture) : null
@@ -184,15 +174,9 @@ export function createSurfaceCommands(
     return true
   }
 
-  function cancelSurfaceCommand(): boolean {
-    if (!runningSketch()) return false
+  function cancel() {
     shell.setToolMode('select')
     shell.showToast('已取消建立曲面，未完成部分没有保留')
-    return true
-  }
-
-  function disposeSurfaceCommandPicture() {
-    runningSketch()?.picture?.dispose()
   }
 
   async function loadPictureSurfaceImage(file: File) {
@@ -206,7 +190,7 @@ export function createSurfaceCommands(
       const picture = fittingPicture(await new TextureLoader().loadAsync(address), longestPictureSide)
       if (session.opened.currentModel !== model) return
       picture.colorSpace = SRGBColorSpace
-      startSurfaceCommand('picture', { picture })
+      startSurfaceCommand('surface-picture', picture)
       shell.showToast('图片已读取，请在当前工作平面指定两个对角点')
     } catch {
       shell.showToast('图片读取失败，请换一张图片重试')
@@ -215,15 +199,7 @@ export function createSurfaceCommands(
     }
   }
 
-  return {
-    startSurfaceCommand,
-    showSurfaceCommandPrompt,
-    addSurfaceCommandPick,
-    finishSurfaceCommand,
-    cancelSurfaceCommand,
-    disposeSurfaceCommandPicture,
-    loadPictureSurfaceImage,
-  }
+  return { startSurfaceCommand, loadPictureSurfaceImage }
 }
 
 /** Pixels. The photos of some phones are so large that the browser would close the page over one of them. */

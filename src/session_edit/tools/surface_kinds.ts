@@ -50,39 +50,39 @@ const notLevel = '终点要离开曲线所在的平面'
 const extrudedToPoint: SurfaceKind['build'] = ([curve], [point]) =>
   extrudedSurface(curve!, point!.clone().sub(curve![0]!))
 
-/** Every surface that can be sketched, by the key of its button. */
-export const surfaceKinds: Readonly<Record<string, SurfaceKind>> = {
-  'srf-pt': {
+/** Every surface that can be sketched, by the name of its tool: the button carries what follows “surface-”. */
+export const surfaceKinds = {
+  'surface-srf-pt': {
     label: '角点曲面',
     curves: 0,
     steps: [0, 1, 2, 3].map(cornerStep),
     fewestPoints: 3,
     build: (_, corners) => cornerSurface(corners),
   },
-  'planar-srf': {
+  'surface-planar-srf': {
     label: '平面曲面',
     curves: 1,
     closed: true,
     build: ([outline]) => outlineSurface(outline!),
   },
-  'network-srf': { label: '网线成面', curves: 2, build: loftSurface },
-  loft: { label: '放样', curves: 2, build: loftSurface },
-  'edge-srf': { label: '边缘曲面', curves: 2, build: (curves) => loftSurface(curves.slice(0, 4)) },
-  patch: { label: '嵌面', curves: 1, build: (curves) => fanSurface(curves.flat()) },
-  plane: {
+  'surface-network-srf': { label: '网线成面', curves: 2, build: loftSurface },
+  'surface-loft': { label: '放样', curves: 2, build: loftSurface },
+  'surface-edge-srf': { label: '边缘曲面', curves: 2, build: (curves) => loftSurface(curves.slice(0, 4)) },
+  'surface-patch': { label: '嵌面', curves: 1, build: (curves) => fanSurface(curves.flat()) },
+  'surface-plane': {
     label: '矩形平面',
     curves: 0,
     steps: ['请指定矩形平面的第1个角点', '第1个角点已确定，请指定对角点'],
     build: rectangle,
   },
-  picture: {
+  'surface-picture': {
     label: '图片曲面',
     curves: 0,
     steps: ['图片已读取，请指定第1个角点', '第1个角点已确定，请指定图片对角点'],
     picture: true,
     build: rectangle,
   },
-  'extrude-crv': {
+  'surface-extrude-crv': {
     label: '直线挤出',
     curves: 1,
     steps: ['请指定挤出向量起点', '挤出起点已确定，请指定终点'],
@@ -90,20 +90,25 @@ export const surfaceKinds: Readonly<Record<string, SurfaceKind>> = {
     advice: notLevel,
     build: ([curve], [from, to]) => raised(curve!, to!.clone().sub(from!)),
   },
-  'extrude-along-crv': {
+  'surface-extrude-along-crv': {
     label: '沿曲线挤出',
     curves: 2,
     build: ([profile, path]) => sweptSurface(profile!, path!),
   },
-  'extrude-to-point': {
+  'surface-extrude-to-point': {
     label: '挤出至点',
     curves: 1,
     steps: ['请指定曲线汇聚的顶点'],
     risesFrom: ([curve]) => curve![0],
     build: ([curve], [apex]) => coneSurface(curve!, apex!),
   },
-  ribbon: { label: '彩带成面', curves: 1, steps: ['请指定彩带另一侧的位置与宽度'], build: extrudedToPoint },
-  fin: {
+  'surface-ribbon': {
+    label: '彩带成面',
+    curves: 1,
+    steps: ['请指定彩带另一侧的位置与宽度'],
+    build: extrudedToPoint,
+  },
+  'surface-fin': {
     label: '法线挤面',
     curves: 1,
     steps: ['请指定法线挤面的高度和方向'],
@@ -111,17 +116,25 @@ export const surfaceKinds: Readonly<Record<string, SurfaceKind>> = {
     advice: notLevel,
     build: ([curve], [point]) => raised(curve!, point!.clone().sub(curve![0]!)),
   },
-  sweep1: { label: '单轨扫掠', curves: 2, build: ([profile, path]) => sweptSurface(profile!, path!) },
-  sweep2: {
+  'surface-sweep1': {
+    label: '单轨扫掠',
+    curves: 2,
+    build: ([profile, path]) => sweptSurface(profile!, path!),
+  },
+  'surface-sweep2': {
     label: '双轨扫掠',
     curves: 3,
     /** The second curve is the other rail: what was selected after it lies between the two. */
     build: ([first, last, ...between]) => loftSurface([first!, ...between, last!]),
   },
-  revolve: {
+  'surface-revolve': {
     label: '旋转成形',
     curves: 1,
     steps: ['请指定旋转轴起点', '旋转轴起点已确定，请指定轴终点'],
     build: ([curve], [from, to]) => revolvedSurface(curve!, from!, to!),
   },
-}
+} satisfies Record<string, SurfaceKind>
+
+export type SurfaceMode = keyof typeof surfaceKinds
+
+export const surfaceModes = Object.keys(surfaceKinds) as SurfaceMode[]

@@ -10,6 +10,7 @@ import { measureRenderCurveLength } from '../../measure/core/curve_length.ts'
 import { createMeasurementKinds } from '../../measure/kinds/index.ts'
 import { segmentLengthTexts } from '../../measure/segment_length.ts'
 import type { ToolPoint } from '../../selection/records.ts'
+import { surfaceModes } from './surface_kinds.ts'
 
 const parts = new URL('../../page/parts/', import.meta.url)
 const markup = readdirSync(parts).map((name) => readFileSync(new URL(name, parts), 'utf8'))
@@ -35,20 +36,13 @@ test('every button that a running tool marks has the name of one', () => {
   const curve = joinedCurve(1)
   const { app, select } = openEditedModel(curve)
   select(curve)
-  const { edit } = app
-  const starts = [
-    () => edit.startPointToPointTransform('move'),
-    () => edit.startPointToPointTransform('copy'),
-    () => edit.startRotateOrient('rotate3d'),
-    () => edit.startRotateOrient('orient3pt'),
-    () => edit.startTrimSplit('trim'),
-    () => edit.startTrimSplit('split'),
-  ]
-  const modes = starts.map((start) => {
-    start()
+  const modes = namesIn('data-tool').map((name) => {
+    app.edit.startDrawingTool(name)
     return app.session.shell.runningTool?.mode
   })
   expect(modes).toEqual(expect.arrayContaining(namesIn('data-tool')))
+  const surfaces = namesIn('data-surface-tool').map((name) => `surface-${name}`)
+  expect(surfaceModes).toEqual(expect.arrayContaining(surfaces))
 })
 
 test('nothing is moved any more that is hidden meanwhile, or no longer selected', () => {
@@ -56,7 +50,7 @@ test('nothing is moved any more that is hidden meanwhile, or no longer selected'
   const { app, select } = openEditedModel(curve, other)
   for (const change of [app.layerTools.hideCurrentComponent, () => select(other)]) {
     select(curve)
-    app.edit.startPointToPointTransform('move')
+    app.edit.startDrawingTool('move-point')
     expect(app.session.shell.toolMode).toBe('move-point')
     change()
     expect(app.session.shell.toolMode).toBe('select')
@@ -74,7 +68,7 @@ test('three points of the selection come onto three others, and targets in one l
     }
   }
   select(curve)
-  app.edit.startRotateOrient('orient3pt')
+  app.edit.startDrawingTool('orient3pt')
   tap([0, 0, 0], [1, 0, 0], [0, 1, 0])
   tap([5, 5, 5], [5, 5, 6], [5, 5, 7])
   expect(toasts().at(-1)).toBe('三个点不能共线；请重新指定三个目标点')
@@ -91,21 +85,21 @@ test('a move or a circle that nobody would see asks for its last point again', (
   const { app, select, toasts } = openEditedModel(curve)
   app.views.projectToLayerPixels = (point) => ({ x: 10 * [...point][0]!, y: 0 })
   select(curve)
-  app.edit.startPointToPointTransform('move')
+  app.edit.startDrawingTool('move-point')
   const tapAt = (x: number) => {
     app.selection.pickToolPoint = () => ({ point: new Vector3(x, 0, 0), snapped: false })
-    app.edit.handlePointToPointTap({ clientX: 0, clientY: 0, pointerId: 1 })
+    app.session.shell.runningTool!.takeTap({ clientX: 0, clientY: 0, pointerId: 1 })
     return toasts().at(-1)
   }
   tapAt(0)
   expect(tapAt(0.1)).toContain('请放大视图或重新指定目标点')
   expect(tapAt(1)).toContain('已完成点到点移动')
   expect(readLineWorldPoints(curve)[0]!.x).toBe(1)
-  app.edit.startCurveDrawing('circle')
+  app.edit.startDrawingTool('circle')
   const { points } = app.session.shell.runningTool!
   const taken = [0, 0.1, 1].map((x) => {
     app.selection.pickToolPoint = () => ({ point: new Vector3(x, 0, 0), snapped: false })
-    app.edit.handleCurveDrawingTap({ clientX: 0, clientY: 0, pointerId: 1 })
+    app.session.shell.runningTool!.takeTap({ clientX: 0, clientY: 0, pointerId: 1 })
     return points!.length
   })
   expect(taken).toEqual([1, 1, 0])
@@ -116,7 +110,7 @@ test('three points in a plan come to lie as high as the first of them on the mod
   const { app, select } = openEditedModel(curve)
   const before = readLineWorldPoints(curve)
   select(curve)
-  app.edit.startRotateOrient('orient3pt')
+  app.edit.startDrawingTool('orient3pt')
   const above = { normal: new Vector3(0, 0, 1), depthless: new Vector3(0, 0, -1) }
   const places = [
     [0, 0, 0],
@@ -138,7 +132,7 @@ test('three points in a plan come to lie as high as the first of them on the mod
 test.each<[string, (app: App) => unknown, number[][]]>([
   [
     'a line starts',
-    ({ edit }) => edit.startCurveDrawing('line-segment'),
+    ({ edit }) => edit.startDrawingTool('line-segment'),
     [
       [5, 7, 2],
       [9, 7, 4],
@@ -146,7 +140,7 @@ test.each<[string, (app: App) => unknown, number[][]]>([
   ],
   [
     'a move starts',
-    ({ edit }) => edit.startPointToPointTransform('move'),
+    ({ edit }) => edit.startDrawingTool('move-point'),
     [
       [4, 0, 2],
       [5, 0, 2],
@@ -175,8 +169,8 @@ test.each<[string, (app: App) => unknown, number[][]]>([
 })
 
 test.each<[string, (app: App) => unknown]>([
-  ['rectangle', ({ edit }) => edit.startCurveDrawing('rectangle')],
-  ['surface', ({ edit }) => edit.startSurfaceCommand('plane')],
+  ['rectangle', ({ edit }) => edit.startDrawingTool('rectangle')],
+  ['surface', ({ edit }) => edit.startDrawingTool('surface-plane')],
 ])(
   'a %s between two corners of a roof lies on the roof, on whichever surfaces the fingers came down',
   (_, start) => {
@@ -221,7 +215,7 @@ test('what is pulled up in a front view to a corner farther back stands upright'
   app.views.interactionContextOf = () => ({ view: 'front', camera }) as never
   Object.assign(app.selection, { meshHitAt: () => null, seenCurvesNear: () => [] })
   select(line)
-  app.edit.startSurfaceCommand('extrude-crv')
+  app.edit.startDrawingTool('surface-extrude-crv')
   for (const place of [
     [0, 0, 0],
     [0, 5, 3],
@@ -239,7 +233,7 @@ test('a straight line is pulled upwards in a front view', () => {
   const front = { ...app.markupTools.drawingPlane(), zAxis: [0, -1, 0] } as const
   app.markupTools.drawingPlane = () => front
   select(line)
-  app.edit.startSurfaceCommand('extrude-crv')
+  app.edit.startDrawingTool('surface-extrude-crv')
   const rises: (Ray | undefined)[] = []
   for (const z of [0, 3]) {
     app.selection.pickToolPoint = (_tap, rise) => {
@@ -254,7 +248,7 @@ test('a straight line is pulled upwards in a front view', () => {
 test('a line that comes back to its start has an area, unless it is not flat', () => {
   const { app, model, select, toasts } = openEditedModel(joinedCurve(1))
   const draw = (...places: Point3[]) => {
-    app.edit.startCurveDrawing('polyline')
+    app.edit.startDrawingTool('polyline')
     for (const place of places) {
       app.selection.pickToolPoint = () => ({ point: new Vector3(...place), snapped: false })
       app.session.shell.runningTool!.takeTap({ clientX: 0, clientY: 0, pointerId: 1 })
@@ -263,9 +257,9 @@ test('a line that comes back to its start has an area, unless it is not flat', (
     app.selection.pickToolPoint = () => ({ point: start.clone(), snapped: false })
     app.session.shell.runningTool!.takeTap({ clientX: 0, clientY: 0, pointerId: 1 })
     expect(app.session.shell.runningTool!.startToClose!()).toBeNull()
-    app.edit.finishCurveDrawing()
+    app.session.shell.runningTool!.finish!()
     select(model.children.at(-1)!)
-    app.edit.startSurfaceCommand('planar-srf')
+    app.edit.startDrawingTool('surface-planar-srf')
     return toasts().at(-1)
   }
   expect(draw([0, 0, 5], [4, 0, 5], [4, 4, 5], [0, 4, 5])).toContain('平面曲面已建立')
@@ -278,8 +272,8 @@ test('a round rim is copied whole', () => {
   const { app, model } = openEditedModel(panel)
   const ends = [new Vector3(10, 0, 0), new Vector3(10, 0.1, 0)] as const
   app.selection.seenEdgesNear = () => [{ object: panel, point: [10, 0, 0], ends, distancePx: 2 }]
-  app.edit.startDuplicateEdge()
-  app.edit.handleDuplicateEdgeTap({ clientX: 0, clientY: 0, pointerId: 1 })
+  app.edit.startDrawingTool('duplicate-edge')
+  app.session.shell.runningTool!.takeTap({ clientX: 0, clientY: 0, pointerId: 1 })
   const copied = measureRenderCurveLength(model.children[1] as Line)
   expect(copied?.value).toBeCloseTo(20 * Math.PI, 3)
 })

@@ -1,7 +1,7 @@
 import { type Line, type Object3D, Vector3 } from 'three'
 import { meetsItself } from '../../base/geometry/polyline.ts'
 import type { PointerRecord } from '../../base/interaction/pointer_samples.ts'
-import { ownTool, type RunningTool } from '../../base/interaction/running_tool.ts'
+import type { RunningTool } from '../../base/interaction/running_tool.ts'
 import { readLineWorldPoints } from '../../base/model/drawn_geometry.ts'
 import type { App } from '../app.ts'
 import {
@@ -53,38 +53,36 @@ interface CurveCutting extends RunningTool {
 
 /** Cuts curves where they are tapped. The curve itself stays as it is: it is hidden, and its pieces stand in its place. */
 export function createTrimSplit(
-  { session, shell, selection, opened, edit }: App,
+  { shell, selection, opened, edit }: App,
   { queries, selected, geometry, steps, tapTools }: ToolParts,
 ) {
-  const runningCutting = () => ownTool<CurveCutting>(session.shell.runningTool, (mode) => mode in toolTexts)
-
-  function startTrimSplit(kind: 'trim' | 'split') {
+  function startTrimSplit(mode: CurveCutting['mode']) {
     if (!tapTools.requireModel()) return
     const cutting: CurveCutting = {
-      mode: `${kind}-curve`,
+      mode,
       first: null,
       done: [],
       get points() {
         const first = firstPlace(this)
         return first ? [first.point] : []
       },
-      takeTap: handleTrimSplitTap,
-      showGuide: showTrimSplitPrompt,
-      undoStep: clearFirstPlace,
-      finish: finishTrimSplit,
-      cancel: () => finishTrimSplit('cancel'),
+      takeTap: (tap) => takeTap(cutting, tap),
+      showGuide: () => showPrompt(cutting),
+      undoStep() {
+        cutting.first = null
+      },
+      finish: () => finish(cutting),
+      cancel: () => finish(cutting, 'cancel'),
     }
     shell.startTool(cutting)
-    shell.showToast(`${toolTexts[cutting.mode].name}只改变本次查看；NURBS按当前显示采样线处理`)
+    shell.showToast(`${toolTexts[mode].name}只改变本次查看；NURBS按当前显示采样线处理`)
   }
 
   /** An undo between the taps may have taken the curve away. */
   const firstPlace = ({ first }: CurveCutting) =>
     first && selection.isAttachedToModel(first.curve) ? first : null
 
-  function showTrimSplitPrompt() {
-    const cutting = runningCutting()
-    if (!cutting) return
+  function showPrompt(cutting: CurveCutting) {
     const { name, prompt, second, next } = toolTexts[cutting.mode]
     const count = geometry.keptOf(cutting.done).length
     if (firstPlace(cutting)) {
@@ -100,15 +98,12 @@ export function createTrimSplit(
     })
   }
 
-  function handleTrimSplitTap(tap: PointerRecord): boolean {
-    const cutting = runningCutting()
-    if (!cutting) return false
+  function takeTap(cutting: CurveCutting, tap: PointerRecord) {
     const [hit] = selection.seenCurvesNear(tap)
     const curve = hit?.object
     if (!curve || !selected.isCurve(curve)) shell.showToast('请点击要处理的曲线')
     else if (!queries.isOnItsOwn(curve)) shell.showToast('图块内曲线请先炸开图块后再处理')
     else cutAt(cutting, curve, tappedPlace(curve, tap, new Vector3(...hit.point)))
-    return true
   }
 
   function tappedPlace(curve: Line, tap: PointerRecord, below: Vector3): TappedPlace {
@@ -179,25 +174,11 @@ export function createTrimSplit(
     shell.showToast(`${done}${geometry.unseenNote(made)}`)
   }
 
-  function clearFirstPlace(): boolean {
-    const cutting = runningCutting()
-    if (!cutting?.first) return false
-    cutting.first = null
-    return true
-  }
-
-  function finishTrimSplit(outcome: 'finish' | 'cancel' = 'finish'): boolean {
-    const cutting = runningCutting()
-    if (!cutting) return false
+  function finish({ done }: CurveCutting, outcome: 'finish' | 'cancel' = 'finish') {
     shell.setToolMode('select')
     const ended = outcome === 'cancel' ? '已退出' : '处理完成'
-    shell.showToast(`${ended}；保留 ${geometry.keptOf(cutting.done).length} 项曲线编辑（仅本次查看）`)
-    return true
+    shell.showToast(`${ended}；保留 ${geometry.keptOf(done).length} 项曲线编辑（仅本次查看）`)
   }
 
-  return {
-    startTrimSplit,
-    handleTrimSplitTap,
-    finishTrimSplit,
-  }
+  return { startTrimSplit }
 }
