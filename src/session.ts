@@ -8,6 +8,8 @@ import { createNavigationState } from './navigation/state.ts'
 import { createOpenModelState } from './open_model/state.ts'
 import { createOpeningState } from './opening/state.ts'
 import { createPageControlsState } from './page_controls/state.ts'
+import { createPlaneToolsState } from './plane_tools/state.ts'
+import { createSavedViewsState } from './saved_views/state.ts'
 import { createSelectionState } from './selection/state.ts'
 import { createSessionEditState } from './session_edit/state.ts'
 import { createShellState } from './shell/state.ts'
@@ -24,7 +26,9 @@ const slices = {
   measure: createMeasureState,
   markupTools: createMarkupToolsState,
   edit: createSessionEditState,
+  planeTools: createPlaneToolsState,
   layerTools: createLayerToolsState,
+  savedViews: createSavedViewsState,
   field: createFieldState,
   opening: createOpeningState,
   pageControls: createPageControlsState,

@@ -5,7 +5,7 @@ import type { App } from './app.ts'
  * the listeners that watch them, and of the window's listeners the earlier ones may hide an event from the later ones.
  */
 export function startUp(app: App) {
-  const { pageControls, shell, display, navigation, planeTools, markupTools, field, edit } = app
+  const { pageControls, shell, display, navigation, markupTools, field, edit } = app
 
   pageControls.mountFeatureIcons()
   shell.installKeyboardSafeDialogs()
@@ -13,7 +13,6 @@ export function startUp(app: App) {
 
   shell.createRenderer()
   display.createSceneObjects()
-  planeTools.createWorkplaneGrid()
   markupTools.createPlanarMarkupGroup()
   navigation.createMainControls()
   edit.createTransformGizmo()

@@ -1,13 +1,11 @@
 /**
- * What the modules of a folder are handed: the services of the folder itself and of those below it, and their slices
- * of the session state, of which the folder's own is there to be written and the others to be read.
+ * What the modules of a folder are handed: the services of the folder itself and of those below it, and the session state, of which
+ * the folder's own slice is there to be written and the others to be read.
  */
 export type AppOf<Services, States, Own extends keyof States> = Services & {
-  readonly session: SessionOf<States, Own>
-}
-
-export type SessionOf<States, Own extends keyof States> = { readonly [Slice in Own]: States[Slice] } & {
-  readonly [Slice in Exclude<keyof States, Own>]: ReadOnlyState<States[Slice]>
+  readonly session: {
+    readonly [Slice in keyof States]: Slice extends Own ? States[Slice] : ReadOnlyState<States[Slice]>
+  }
 }
 
 /**

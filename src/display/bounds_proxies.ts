@@ -89,7 +89,7 @@ export function createBoundsProxies({ session, opened, views }: App) {
   function isDynamicBoundsActive(): boolean {
     return (
       session.shell.displaySettings.dynamicBoundsEnabled &&
-      session.display.gizmoPointer === null &&
+      !session.display.gizmoIsDragged &&
       !session.shell.runningTool?.movesSelection &&
       (session.views.autoOrbitRunning || navigationActivity.isActive())
     )

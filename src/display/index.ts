@@ -29,8 +29,10 @@ import { createSection } from './section/section.ts'
 import { createSelectionPasses } from './selection_passes.ts'
 import { createSettingsApplication } from './settings/apply.ts'
 import { createShaderWarmUp } from './shader_warm_up.ts'
+import { createShownGizmo } from './shown_gizmo.ts'
 import { createViewModes } from './view_modes.ts'
 import { createViewportColorMaterials } from './viewport_color_materials.ts'
+import { createWorkplaneGrid } from './workplane_grid.ts'
 import { createWorldGrid } from './world_grid.ts'
 
 export function createDisplay(app: App): DisplayParts {
@@ -42,11 +44,12 @@ export function createDisplay(app: App): DisplayParts {
   const fileLights = createFileLights(app)
   const lights = createLights(app, fileLights)
   const edgeLines = createEdgeLines(app)
+  const analysedEdges = createAnalysedEdges(app)
   const edgeOverlays = createEdgeOverlays(
     app,
     edgeLines,
     createEdgeMaterials(app, viewModes),
-    createAnalysedEdges(app),
+    analysedEdges,
     viewModes,
   )
   const batches = createViewBatches(app, () => createStaticBatches(app, edgeOverlays))
@@ -56,6 +59,7 @@ export function createDisplay(app: App): DisplayParts {
   const boundsProxies = createBoundsProxies(app)
   const section = createSection(app, viewModes)
   const worldGrid = createWorldGrid(app)
+  const { createWorkplaneGridLines, setWorkplane } = createWorkplaneGrid(app)
   hearNotices(app)
   return {
     ...redraw,
@@ -77,13 +81,17 @@ export function createDisplay(app: App): DisplayParts {
     ...createLabelLod(app, app.opened),
     ...createAnnotationDisplay(app),
     ...createSceneBounds(app),
+    ...createShownGizmo(app),
     ...section,
     ...createRenderPasses(app),
     ...createSettingsApplication(app),
     ...worldGrid,
+    setWorkplane,
+    showAnalysedEdges: analysedEdges.showAnalysedEdges,
     createSceneObjects() {
       section.createSectionObjects()
       worldGrid.createWorldGridGroup()
+      createWorkplaneGridLines()
       createShaderWarmUp(app).scheduleShaderWarmUp()
       app.ui.canvas.addEventListener('webglcontextrestored', () => {
         // Merged objects and the outline of a cut keep their data on the graphics card only.

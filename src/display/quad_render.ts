@@ -22,14 +22,12 @@ export function createQuadRender(
   /** While a finger moves the active view, the linked ones take turns. */
   let followerTurn = 0
 
-  const isGizmoDragged = () => session.display.gizmoPointer !== null
-
   function quadInteractionActive(): boolean {
-    return views.quadViewActive && (session.shell.fingers.size > 0 || isGizmoDragged())
+    return views.quadViewActive && (session.shell.fingers.size > 0 || session.display.gizmoIsDragged)
   }
 
   function quadSceneInteractionActive(): boolean {
-    return views.quadViewActive && isGizmoDragged()
+    return views.quadViewActive && session.display.gizmoIsDragged
   }
 
   function renderQuadViews({

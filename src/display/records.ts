@@ -30,7 +30,7 @@ export interface SectionPlaneState {
   /** The layer of scope "layer". */
   layerIndex: number | null
   /** The object keys of scope "selected". */
-  selectedKeys: string[]
+  selectedKeys: readonly string[]
   /** The plane's frame and arrows may show in the view. */
   viewportEnabled: boolean
   capEnabled: boolean

@@ -122,12 +122,6 @@ export function createSelectionPasses({ session, notices, display, opened }: App
     }
   }
 
-  function setSectionPlaneSelected(selected: boolean) {
-    if (state.sectionPlaneSelected === selected) return
-    state.sectionPlaneSelected = selected
-    notices.tell('sectionPlaneSelected')
-  }
-
   function clearFilters(): boolean {
     const hadFilters = session.opened.filterTerms.length > 0
     opened.filterBy([])
@@ -148,7 +142,6 @@ export function createSelectionPasses({ session, notices, display, opened }: App
 
   return {
     clearFilters,
-    setSectionPlaneSelected,
     runSelectionTransition,
     fastHighlightPass,
     fastVisibilityPass,

@@ -1,14 +1,15 @@
 import type { Box3, Camera, LineSegments, Matrix4, Mesh, Object3D, Sprite, Vector3 } from 'three'
+import type { EdgeLines } from '../base/geometry/feature_edges.ts'
 import type { Point3 } from '../base/geometry/points.ts'
 import type { DisplayMode } from '../base/view/display_modes.ts'
+import type { SectionSnapshot } from '../base/view/section_snapshot.ts'
 import type { DisplaySettings } from '../base/view/settings_record.ts'
 import type { ViewKey } from '../base/view/view_keys.ts'
 import type { ViewCamera } from '../views/records.ts'
 import type { EdgeTaskTracker } from './core/edge_tasks.ts'
 import type { NavigationActivityTracker } from './core/navigation_activity.ts'
-import type { EdgeTaskSnapshot, ShownThing } from './records.ts'
+import type { EdgeTaskSnapshot, SectionPlaneState, ShownThing, WorkplaneRecord } from './records.ts'
 import type { SectionCaps } from './section/section_caps.ts'
-import type { SectionClipping } from './section/section_clipping.ts'
 import type { SectionScene } from './section/section_scene.ts'
 
 /** What the folders above may call. */
@@ -167,6 +168,12 @@ export interface DisplayServices {
 
   // Model edges
 
+  /** Puts the transform gizmo into the scene: its handles, and the object that it moves them by. */
+  addGizmo(pivot: Object3D, handles: Object3D): void
+
+  /** While a handle is dragged the views don't navigate. */
+  setGizmoDragged(isDragged: boolean): void
+
   readonly edgeTaskTracker: EdgeTaskTracker
 
   /** Binds edge work to a model root; on every index build. */
@@ -195,8 +202,23 @@ export interface DisplayServices {
    */
   refreshEdgeOverlays(options?: { scheduleSectionRebuild?: boolean; restyle?: boolean }): void
 
+  /** Draws these lines over everything, each where its object stands, in place of those of the analysis before. */
+  showAnalysedEdges(lines: ReadonlyMap<Object3D, EdgeLines>): void
+
   /** Recolours a layer's objects on the next frame. */
   scheduleLayerDisplayRefresh(layerIndex: number): void
+
+  /** Puts the section plane there. The cut itself follows with `applySectionClipping`. */
+  placeSectionPlane(place: Pick<SectionSnapshot, 'position' | 'quaternion' | 'scale'>, settings: object): void
+
+  /** It cuts otherwise from the next `applySectionClipping` on. */
+  changeSectionPlane(changes: Partial<SectionPlaneState>): void
+
+  /** The slab follows the typing; a depth of 0 on the way to another one does not switch it off for good. */
+  previewSectionDepth(depthMillimeters: number): void
+
+  /** Takes the plane away, and the cut with it. */
+  removeSectionPlane(): void
 
   /** Cuts the model with the plane. */
   applySectionClipping(): void
@@ -228,13 +250,15 @@ export interface DisplayServices {
 
   syncWorldGridControls(): void
 
+  /** Points are placed and drawings start on this plane, and its grid shows where it lies. */
+  setWorkplane(workplane: WorkplaneRecord): void
+
   /** One line object in the look of the grids. */
   createGridLine(points: readonly Point3[], color: number | string, opacity: number): LineSegments
 
   /** What of the section plane stands in the scene. */
   readonly sectionScene: SectionScene
   readonly sectionCaps: SectionCaps
-  readonly sectionClipping: SectionClipping
   /** Recomputes the scene's boxes after objects came, went, moved or changed. */
   updateSceneBounds(): void
   /** The box around what is visible is found anew when it is asked for. */

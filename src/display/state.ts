@@ -13,7 +13,6 @@ import {
 } from 'three'
 import { LineSegments2 } from 'three/addons/lines/LineSegments2.js'
 import type { EdgeLines } from '../base/geometry/feature_edges.ts'
-import type { Point3 } from '../base/geometry/points.ts'
 import type { MaterialSlot } from '../base/model/object_data.ts'
 import type { DisplayMode } from '../base/view/display_modes.ts'
 import { VIEW_KEYS, type ViewKey } from '../base/view/view_keys.ts'
@@ -122,8 +121,6 @@ export interface DisplayState {
   sectionPlanePlaced: boolean
   /** The section plane is the selection; the transform gizmo moves it. */
   sectionPlaneSelected: boolean
-  /** What the section panel's scopes "selected" and "layer" stand for, taken when the panel opened. */
-  sectionScope: { selectedKeys: string[]; layerIndex: number | null }
   /** One array for the whole session, edited in place: clipped materials share it. */
   readonly sectionClippingPlanes: Plane[]
   /** Clipping settings of materials before the section was applied to them. */
@@ -145,9 +142,6 @@ export interface DisplayState {
   sectionCaps: readonly SectionCap[]
 
   workplane: WorkplaneRecord
-  /** Empty while no workplane is being picked. */
-  workplanePickMode: 'object' | 'three-point' | ''
-  workplanePickPoints: Point3[]
   /** Visible while a workplane is shown. */
   readonly workplaneGridGroup: Group
 
@@ -159,8 +153,8 @@ export interface DisplayState {
   edgeAnalysisLines: ReadonlyMap<Object3D, EdgeLines>
   /** What the gizmos show in the scene. Of the four views only the active one draws it. */
   readonly gizmoHandles: Object3D[]
-  /** The pointer that drags a handle; the views don't navigate meanwhile. */
-  gizmoPointer: { readonly pointerId: number } | null
+  /** A pointer drags a handle; the views don't navigate meanwhile. */
+  gizmoIsDragged: boolean
 }
 
 export function createDisplayState(): DisplayState {
@@ -213,7 +207,6 @@ export function createDisplayState(): DisplayState {
     sectionPlaneState: initialSectionPlaneState(),
     sectionPlanePlaced: false,
     sectionPlaneSelected: false,
-    sectionScope: { selectedKeys: [], layerIndex: null },
     sectionClippingPlanes: [],
     sectionMaterialStates: new Map(),
     sectionOriginalMaterials: new Map(),
@@ -225,14 +218,12 @@ export function createDisplayState(): DisplayState {
     sectionCaps: [],
 
     workplane: worldXYWorkplane(),
-    workplanePickMode: '',
-    workplanePickPoints: [],
     workplaneGridGroup: new Group(),
 
     worldGridGroup: new Group(),
     selectionTransition: null,
     edgeAnalysisLines: new Map(),
     gizmoHandles: [],
-    gizmoPointer: null,
+    gizmoIsDragged: false,
   }
 }

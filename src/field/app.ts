@@ -14,8 +14,4 @@ export interface States extends BelowStates {
 }
 
 /** What the modules of this folder are handed. */
-export type App = AppOf<
-  Services & { readonly field: FieldParts },
-  States,
-  'field' | 'markList' | 'markupTools'
->
+export type App = AppOf<Services & { readonly field: FieldParts }, States, 'field'>

@@ -25,7 +25,7 @@ export function createUnlockTool(app: App) {
     }
     shell.closeFloatingMenus()
     shell.closeLayersAndFieldPanels()
-    if (session.display.workplanePickMode) planeTools.closeWorkplanePanel()
+    if (session.selection.workplanePickMode) planeTools.closeWorkplanePanel()
     shell.dropDeferredWork()
     shell.endPress()
     shell.startTool(unlocking())

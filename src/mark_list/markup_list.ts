@@ -1,11 +1,12 @@
-import type { MarkupRecord } from '../base/markup/markup_record.ts'
+import type { MarkedComponent, MarkupRecord } from '../base/markup/markup_record.ts'
+import type { MarkedView } from '../base/view/named_view_record.ts'
 import type { ViewKey } from '../base/view/view_keys.ts'
 import { isShown } from '../page/elements/element_state.ts'
 import type { App } from './app.ts'
 import { enlargeView, reshapeView, returnView } from './core/issue_view.ts'
 import { normalizeMarkupAnchor } from './core/markup_plane.ts'
 import { fitToShape, moveWithView, unfitFromShape } from './core/markup_shape.ts'
-import type { MarkupHolder } from './records.ts'
+import type { MarkupHolder, MarkupStroke } from './records.ts'
 
 /** What is noted in a markup, and what was measured: the user changes neither. */
 const leftOut = new Set([
@@ -43,8 +44,27 @@ export function createMarkupList({ ui, session, navigation, markList, shell }: A
   function removeMarkups(markups: readonly MarkupRecord[]) {
     const removed = new Set(markups)
     state.markupRecords = state.markupRecords.filter((markup) => !removed.has(markup))
-    state.markupDrag = null
     if (markups.some(({ id }) => state.selectedMarkupIds.has(id))) markList.clearMarkupSelection()
+  }
+
+  function replaceMarkup(markup: MarkupRecord, other: MarkupRecord) {
+    state.markupRecords[state.markupRecords.indexOf(markup)] = other
+  }
+
+  function drawStroke(stroke: MarkupStroke | null) {
+    state.markupStrokeDraft = stroke
+  }
+
+  function writeTextAt(place: Partial<MarkupRecord> | null) {
+    state.markupDialogPoint = place
+  }
+
+  function assignMarkups(markups: readonly MarkupRecord[], component: MarkedComponent) {
+    for (const markup of markups) markup.component = component
+  }
+
+  function noteDrawnIn(markups: readonly MarkupRecord[], view: MarkedView) {
+    for (const markup of markups) markup.drawnIn = view
   }
 
   function restoreMarkups(stored: readonly MarkupRecord[], savedAspect: number, holder: MarkupHolder) {
@@ -57,7 +77,6 @@ export function createMarkupList({ ui, session, navigation, markList, shell }: A
     }
     fitMarkups(state.markupRecords.filter(isOfView), savedAspect)
     keepEnlargedMarkups(savedAspect)
-    state.markupDrag = null
     markList.clearMarkupSelection()
     noteStoredMarkups(state.markupRecords, holder)
   }
@@ -152,6 +171,11 @@ export function createMarkupList({ ui, session, navigation, markList, shell }: A
   return {
     addMarkups,
     removeMarkups,
+    replaceMarkup,
+    drawStroke,
+    writeTextAt,
+    assignMarkups,
+    noteDrawnIn,
     restoreMarkups,
     fitMarkups,
     keepStored,

@@ -1,10 +1,16 @@
 import type { Object3D } from 'three'
 import type { Point3 } from '../base/geometry/points.ts'
-import type { MarkupRecord, MeasurementMark, ObjectBinding } from '../base/markup/markup_record.ts'
+import type {
+  MarkedComponent,
+  MarkupRecord,
+  MeasurementMark,
+  ObjectBinding,
+} from '../base/markup/markup_record.ts'
+import type { MarkedView } from '../base/view/named_view_record.ts'
 import type { ViewKey } from '../base/view/view_keys.ts'
 import type { MarkBindings } from './bindings.ts'
 import type { MarkupPlaces } from './markup_places.ts'
-import type { MarkupHolder } from './records.ts'
+import type { MarkupHolder, MarkupStroke } from './records.ts'
 
 /** What the folders above may call. */
 export interface MarkListServices {
@@ -15,6 +21,9 @@ export interface MarkListServices {
 
   /** Takes markups out of the list, and out of the selection. */
   removeMarkups(markups: readonly MarkupRecord[]): void
+
+  /** Another markup takes the place of this one. */
+  replaceMarkup(markup: MarkupRecord, other: MarkupRecord): void
 
   /** Stored markups take the place of all others; `savedAspect`: width by height of the view that they were stored with. */
   restoreMarkups(stored: readonly MarkupRecord[], savedAspect: number, holder: MarkupHolder): void
@@ -33,6 +42,20 @@ export interface MarkListServices {
 
   /** It does so, with this holder or any, and was not changed since. */
   isMarkupStored(markup: MarkupRecord, holder?: MarkupHolder): boolean
+
+  /** What is fixed on the screen is about this component. */
+  assignMarkups(markups: readonly MarkupRecord[], component: MarkedComponent): void
+
+  /** It was drawn in this view, and points right in it alone. */
+  noteDrawnIn(markups: readonly MarkupRecord[], view: MarkedView): void
+
+  // What does not stand yet
+
+  /** The arrow or screen leader that a finger draws right now; null for none. */
+  drawStroke(stroke: MarkupStroke | null): void
+
+  /** The text of a new mark is being written, which will go there; null when no more. */
+  writeTextAt(place: Partial<MarkupRecord> | null): void
 
   /** Of a new mark that does not stand yet. */
   textBeingWritten(): string

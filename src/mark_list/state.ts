@@ -1,5 +1,5 @@
 import type { MarkupRecord } from '../base/markup/markup_record.ts'
-import type { MarkupDrag, MarkupStroke } from './records.ts'
+import type { MarkupStroke } from './records.ts'
 
 /** This folder's slice of the session state. */
 export interface MarkListState {
@@ -8,12 +8,9 @@ export interface MarkListState {
   /** The primary selected markup; empty when none. */
   selectedMarkupId: string
   selectedMarkupIds: Set<string>
-  /** The markup being dragged in "select". */
-  markupDrag: MarkupDrag | null
   /** The arrow or screen leader being drawn. */
   markupStrokeDraft: MarkupStroke | null
-
-  /** The text dialog: where a new markup goes, or which one is edited. */
+  /** Where the markup goes whose text is being written. */
   markupDialogPoint: Partial<MarkupRecord> | null
 }
 
@@ -22,7 +19,6 @@ export function createMarkListState(): MarkListState {
     markupRecords: [],
     selectedMarkupId: '',
     selectedMarkupIds: new Set(),
-    markupDrag: null,
     markupStrokeDraft: null,
     markupDialogPoint: null,
   }

@@ -8,7 +8,7 @@ import { circleAt, createSvgElement, pointList, textBlock } from './svg.ts'
 /** What a running tool shows over a view: the points it has taken, and the one that a tap would take next. */
 export function createDraftItems({ session }: App) {
   function draftPoints(): Point3[] {
-    const taken = session.shell.runningTool?.points ?? session.display.workplanePickPoints
+    const taken = session.shell.runningTool?.points ?? session.selection.workplanePickPoints
     return taken.map((point) => (point instanceof Vector3 ? point.toArray() : point))
   }
 

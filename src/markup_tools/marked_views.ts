@@ -34,8 +34,7 @@ export function createMarkedViews(app: App) {
   function noteMarkedViews() {
     for (const key of session.views.quadViewActive ? VIEW_KEYS : ['' as const]) {
       const marks = marksIn(key)
-      const view = marks.length > 0 ? viewOnScreen(key) : null
-      for (const markup of marks) if (view) markup.drawnIn = view
+      if (marks.length > 0) markList.noteDrawnIn(marks, viewOnScreen(key))
     }
   }
 

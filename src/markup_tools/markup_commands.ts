@@ -6,8 +6,6 @@ import { convertMarkup, markupConversionOf } from './core/markup_conversion.ts'
 
 /** What the buttons beside the selected markups do, and the one that clears them all. */
 export function createMarkupCommands({ session, shell, markList, markupTools }: App, places: MarkupPlaces) {
-  const state = session.markList
-
   function onlySelected() {
     const selected = markList.selectedMarkups()
     return selected.length === 1 ? selected[0] : null
@@ -27,7 +25,7 @@ export function createMarkupCommands({ session, shell, markList, markupTools }: 
       return
     }
     const textOffset = offsetBesidePoint('text', markupFontSizePx(markup), places.layerView())
-    state.markupRecords[state.markupRecords.indexOf(markup)] = convertMarkup(markup, conversion, textOffset)
+    markList.replaceMarkup(markup, convertMarkup(markup, conversion, textOffset))
     markupTools.redrawMarkupLayer()
     shell.vibrate(18)
     shell.showToast(`已转为${conversion.resultLabel}（仅本次查看，源文件不变）`, 4200)
@@ -35,7 +33,7 @@ export function createMarkupCommands({ session, shell, markList, markupTools }: 
 
   function clearAllMarkups() {
     shell.replaceWork('清空标记', ['标记和测量'], () => {
-      markList.removeMarkups(state.markupRecords)
+      markList.removeMarkups(session.markList.markupRecords)
       markupTools.redrawMarkupLayer()
       shell.showToast('截图标记已清空')
     })

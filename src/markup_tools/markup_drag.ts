@@ -5,6 +5,19 @@ import type { MarkupPlaces } from '../mark_list/markup_places.ts'
 import type { App } from './app.ts'
 import type { MarkupPlans } from './markup_plan.ts'
 
+/** A markup that a pointer drags. */
+interface MarkupDrag {
+  readonly pointerId: number
+  readonly markup: MarkupRecord
+  readonly role: MarkupDragRole
+  /** A copy from when it was pressed. */
+  readonly pressed: MarkupRecord
+  /** Where the pointer went down, as fractions of the view. */
+  readonly from: { readonly x: number; readonly y: number }
+  /** Where the pointer is now. */
+  last: PointerEvent
+}
+
 /** Moves, turns and stretches a markup with the finger that pressed it, while no tool runs. */
 export function createMarkupDrag(
   { ui, session, measure, markList, markupTools, notices }: App,
@@ -12,20 +25,21 @@ export function createMarkupDrag(
   { broughtInside }: MarkupPlans,
   redrawMarkup: (markup: MarkupRecord) => void,
 ) {
-  const state = session.markList
+  let latest: MarkupDrag | null = null
   const layer = ui.markupLayer
 
   const placeOf = (event: PointerEvent) => placeInRect(event, layer.getBoundingClientRect())
 
   function beginMarkupDrag(event: PointerEvent): boolean {
-    const { toolMode, pendingCommand } = session.shell
+    const { pendingCommand } = session.selection
     // A command that waits for an object takes what lies below the markup.
-    if (toolMode !== 'select' || pendingCommand || !event.isPrimary) return false
+    if (session.shell.toolMode !== 'select' || pendingCommand || !event.isPrimary) return false
     const target = (event.target as Element).closest<SVGElement>('[data-markup-id]')
     const markup = target && markList.findMarkup(target.dataset['markupId']!)
     if (!markup) return false
-    state.markupDrag = {
+    latest = {
       pointerId: event.pointerId,
+      markup,
       role: target.dataset['markupRole'] as MarkupDragRole,
       // It is moved from where it is seen.
       pressed: { ...broughtInside(markup, { ...places.layerView(), safe: measure.labelSafeArea() }) },
@@ -39,12 +53,14 @@ export function createMarkupDrag(
     return true
   }
 
+  /** It ends when the markup is taken out of the list. */
+  const dragNow = () => (latest && session.markList.markupRecords.includes(latest.markup) ? latest : null)
+
   function moveMarkupDrag(event: PointerEvent): boolean {
-    const drag = state.markupDrag
-    const markup = drag?.pointerId === event.pointerId && markList.findMarkup(drag.pressed.id)
-    if (!drag || !markup) return false
+    const drag = dragNow()
+    if (drag?.pointerId !== event.pointerId) return false
     drag.last = event
-    const { pressed, role, from } = drag
+    const { markup, pressed, role, from } = drag
     const origin = originOf(pressed)
     if (origin) {
       const { width, height } = places.layerView()
@@ -63,9 +79,9 @@ export function createMarkupDrag(
   }
 
   function endMarkupDrag(pointerId: number): boolean {
-    const drag = state.markupDrag
+    const drag = dragNow()
     if (drag?.pointerId !== pointerId) return false
-    state.markupDrag = null
+    latest = null
     if (layer.hasPointerCapture(pointerId)) layer.releasePointerCapture(pointerId)
     // A mere tap says nothing about the view.
     if (drag.last.type === 'pointermove') notices.tell('marksTouched')
@@ -74,11 +90,10 @@ export function createMarkupDrag(
   }
 
   function giveUpMarkupDrag(): PointerEvent | null {
-    const drag = state.markupDrag
+    const drag = dragNow()
     if (!drag) return null
-    const markup = markList.findMarkup(drag.pressed.id)
-    if (markup) Object.assign(markup, drag.pressed)
-    state.markupDrag = null
+    Object.assign(drag.markup, drag.pressed)
+    latest = null
     markupTools.redrawMarkupLayer()
     return drag.last
   }

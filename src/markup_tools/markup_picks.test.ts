@@ -14,6 +14,6 @@ test('a tap on the label of a measurement selects it, unless a command waits for
   const tapLabel = () => takers.some((take) => take({ clientX: 20, clientY: 10, pointerId: 1 }))
 
   expect(tapLabel()).toBe(true)
-  app.session.shell.pendingCommand = { label: '移动' } as never
+  app.session.selection.pendingCommand = { label: '移动' } as never
   expect(tapLabel()).toBe(false)
 })

@@ -15,7 +15,7 @@ export function createMarkupPicks(
   { pickPlanarMarkup }: PlanarMarkups,
 ) {
   /** A command that waits for an object takes what lies below the mark. */
-  const isSelecting = () => session.shell.toolMode === 'select' && !session.shell.pendingCommand
+  const isSelecting = () => session.shell.toolMode === 'select' && !session.selection.pendingCommand
 
   const owners: ((mark: MeasurementMark) => boolean)[] = []
   /** A tap on a mark that is part of something selects that. */

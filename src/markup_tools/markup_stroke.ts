@@ -37,7 +37,7 @@ export function createMarkupStroke({ session, shell, views, markupTools, markLis
   function startMarkupStroke(pointer: PointerRecord) {
     const place = placeOf(pointer)
     if (!place) return
-    state.markupStrokeDraft = {
+    markList.drawStroke({
       id: newMarkupId(),
       type: session.shell.toolMode === 'leader' ? 'leader' : 'arrow',
       ...(pointer.quadView && { screenQuadView: pointer.quadView }),
@@ -50,7 +50,7 @@ export function createMarkupStroke({ session, shell, views, markupTools, markLis
       arrowSizeLevel: defaultArrowSizeLevel,
       fontSize: fontSizeForLevel(defaultSizeLevel),
       pointerId: pointer.pointerId,
-    }
+    })
     markupTools.redrawMarkupLayer()
   }
 
@@ -58,7 +58,7 @@ export function createMarkupStroke({ session, shell, views, markupTools, markLis
     const stroke = state.markupStrokeDraft
     if (stroke?.pointerId !== pointer.pointerId) return false
     const place = placeOf(pointer)
-    if (place) Object.assign(stroke, { x2: place.x, y2: place.y })
+    if (place) markList.drawStroke({ ...stroke, x2: place.x, y2: place.y })
     markupTools.scheduleMarkupRedraw()
     return true
   }
@@ -66,7 +66,7 @@ export function createMarkupStroke({ session, shell, views, markupTools, markLis
   function finishMarkupStroke(pointer: PointerRecord) {
     if (!extendMarkupStroke(pointer) || !state.markupStrokeDraft) return
     const { pointerId, ...markup } = state.markupStrokeDraft
-    state.markupStrokeDraft = null
+    markList.drawStroke(null)
     const { x1, y1, x2, y2 } = markup
     const isLongEnough = Math.hypot(x2 - x1, y2 - y1) > shortestStroke
     if (isLongEnough) {
@@ -83,7 +83,7 @@ export function createMarkupStroke({ session, shell, views, markupTools, markLis
 
   function cancelMarkupStroke() {
     if (!state.markupStrokeDraft) return
-    state.markupStrokeDraft = null
+    markList.drawStroke(null)
     markupTools.redrawMarkupLayer()
   }
 

@@ -50,7 +50,7 @@ export function createMarkupTextDialog(
     point?: Partial<MarkupRecord> | null
     type?: MarkupType
   }) {
-    session.markList.markupDialogPoint = point
+    markList.writeTextAt(point)
     state.markupDialogEditId = markup?.id ?? ''
     state.markupDialogType = markup?.type ?? type
     describeMarkup(markup ?? point ?? {}, markup !== undefined)
@@ -165,7 +165,7 @@ export function createMarkupTextDialog(
   function closeMarkupTextDialog() {
     setShown(ui.markupTextDialog, false)
     ui.markupTextInput.value = ''
-    session.markList.markupDialogPoint = null
+    markList.writeTextAt(null)
     state.markupDialogEditId = ''
     state.markupDialogType = 'text'
     markupTools.resetMarkupPlacement()

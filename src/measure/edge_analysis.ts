@@ -63,21 +63,14 @@ export function createEdgeAnalysis({ ui, session, shell, display, navigation, se
     const quality = normalizeDisplayQuality(session.shell.displaySettings.quality)
     const analysis = analyzeEdges(roots, state.edgeAnalysisMode, quality)
     ui.nakedEdgeAnalysisStatus.textContent = describeEdgeAnalysis(analysis)
-    showLines(linesOf(analysis))
-  }
-
-  /** Nothing looks different but where lines come or go. */
-  function showLines(lines: typeof session.display.edgeAnalysisLines) {
-    const objects = new Set([...session.display.edgeAnalysisLines.keys(), ...lines.keys()])
-    session.display.edgeAnalysisLines = lines
-    display.restyle([...objects], display.modelChanged)
+    display.showAnalysedEdges(linesOf(analysis))
   }
 
   function stopEdgeAnalysis({ announce = false } = {}): boolean {
     const wasActive = state.edgeAnalysisActive
     state.edgeAnalysisActive = false
     state.edgeAnalysisTargets.clear()
-    showLines(new Map())
+    display.showAnalysedEdges(new Map())
     setShown(ui.nakedEdgeAnalysisPanel, false)
     if (!wasActive) return false
     notices.tell('analysisChanged')

@@ -14,4 +14,4 @@ export interface States extends BelowStates {
 }
 
 /** What the modules of this folder are handed. */
-export type App = AppOf<Services & { readonly navigation: NavigationParts }, States, 'navigation' | 'views'>
+export type App = AppOf<Services & { readonly navigation: NavigationParts }, States, 'navigation'>

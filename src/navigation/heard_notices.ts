@@ -10,7 +10,6 @@ export function hearNotices({ session, notices, navigation }: App) {
     navigation.endPointingOut()
   })
   notices.hear('modelGone', () => {
-    state.namedViews = []
     navigation.stopAutoOrbit({ closePanel: true })
     navigation.resetQuadViews()
     state.enlargedView = null

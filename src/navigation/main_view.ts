@@ -24,7 +24,7 @@ const longestFrameMs = 250
 
 /** The cameras of the single view, its presets, and which element feeds its controls. */
 export function createMainView(app: App) {
-  const { ui, session, display, navigation, notices } = app
+  const { ui, session, display, navigation, notices, views } = app
   const state = session.navigation
   const { perspectiveCamera, orthographicCamera, orbitControls } = session.views
 
@@ -73,10 +73,7 @@ export function createMainView(app: App) {
   }
 
   function setActiveCamera(camera: ViewCamera) {
-    session.views.activeCamera = camera
-    orbitControls.object = camera
-    camera.updateProjectionMatrix()
-    camera.updateMatrixWorld()
+    views.showWith(camera)
     navigation.bindGizmosToActiveView()
     state.lastAxisGizmoSignature = ''
   }
@@ -120,12 +117,7 @@ export function createMainView(app: App) {
     { recoverOrbitInput = false }: { recoverOrbitInput?: boolean } = {},
   ) {
     const { view } = viewControlMapping(preset ?? session.views.singleViewPreset)
-    const changed = view !== session.views.singleViewPreset
-    session.views.singleViewPreset = view
-    if (changed) {
-      stopMainOrbitMotion()
-      resetOrbitPointerState(orbitControls)
-    }
+    const changed = views.showPreset(view)
     if (preset) applyPresetCamera(view)
     applyMapping(view)
     routeOrbitInputForTool({ recoverOrbitInput })
@@ -176,7 +168,7 @@ export function createMainView(app: App) {
 
   function canEnableMainOrbitControls(): boolean {
     return (
-      session.display.gizmoPointer === null &&
+      !session.display.gizmoIsDragged &&
       !session.views.quadViewActive &&
       ui.markupTextDialog.classList.contains('hidden') &&
       session.shell.toolMode !== 'zoom-window'

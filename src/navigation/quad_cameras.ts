@@ -242,7 +242,7 @@ export function createQuadCameras(
   /** Back to four views that were never fitted. */
   function resetQuadViews() {
     withSyncGuard(() => {
-      session.views.activeQuadView = 'iso'
+      views.workInQuadView('iso')
       for (const view of VIEW_KEYS) {
         Object.assign(states[view], { initialized: false, width: 0, height: 0 })
         controls[view].target.set(0, 0, 0)

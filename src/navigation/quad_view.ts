@@ -13,17 +13,7 @@ const latestSecondClickMs = doubleTapMs + quadTitleLongPressMs
 
 /** Four views in place of one. One of them is active: it takes the gestures, the tools and the transform gizmo. */
 export function createQuadView(app: App, quadCameras: QuadCameras, turntable: Turntable) {
-  const {
-    ui,
-    session,
-    shell,
-
-    display,
-    navigation,
-
-    views,
-    notices,
-  } = app
+  const { ui, session, shell, display, navigation, views, notices } = app
   const state = session.navigation
   const settings = () => session.shell.displaySettings
 
@@ -34,7 +24,7 @@ export function createQuadView(app: App, quadCameras: QuadCameras, turntable: Tu
       return
     }
     endRunningGestures()
-    session.views.quadViewActive = on
+    views.showFourViews(on)
     showOverlay(on)
     if (on) enterQuadView()
     else leaveQuadView(carryActiveView)
@@ -107,8 +97,7 @@ export function createQuadView(app: App, quadCameras: QuadCameras, turntable: Tu
   }
 
   function activateQuadView(view: ViewKey, { announce = true }: { announce?: boolean } = {}) {
-    const changed = view !== session.views.activeQuadView
-    session.views.activeQuadView = view
+    const changed = views.workInQuadView(view)
     bindGizmosToActiveView()
     if (changed) {
       display.requestRedraw()
@@ -117,7 +106,7 @@ export function createQuadView(app: App, quadCameras: QuadCameras, turntable: Tu
     }
     for (const key of VIEW_KEYS) {
       const controls = session.views.quadViewControls[key]
-      controls.enabled = session.views.quadViewActive && key === view && session.display.gizmoPointer === null
+      controls.enabled = session.views.quadViewActive && key === view && !session.display.gizmoIsDragged
       if (!controls.enabled) stopOrbitMotion(controls)
     }
     notices.tell('viewsChanged')
@@ -133,8 +122,8 @@ export function createQuadView(app: App, quadCameras: QuadCameras, turntable: Tu
     return true
   }
 
-  function setQuadDisplayMode(mode: DisplayMode, views: readonly ViewKey[] = VIEW_KEYS) {
-    for (const view of views) session.views.quadViewDisplayModes[view] = mode
+  function setQuadDisplayMode(mode: DisplayMode, quadViews: readonly ViewKey[] = VIEW_KEYS) {
+    views.showQuadViewsIn(mode, quadViews)
     if (mode === 'wireframe') display.scheduleEdgeBatch({ force: true })
     display.requestRedraw()
     notices.tell('viewsChanged')

@@ -1,6 +1,5 @@
 import { Vector3 } from 'three'
 import type { DisplayMode } from '../base/view/display_modes.ts'
-import type { NamedViewRecord } from '../base/view/named_view_record.ts'
 import type { ViewKey } from '../base/view/view_keys.ts'
 import type { QuadViewState } from './records.ts'
 
@@ -18,9 +17,6 @@ export interface NavigationState {
   /** Degrees per second. */
   autoOrbitSpeed: number
   autoOrbitDirection: 'clockwise' | 'counterclockwise'
-
-  /** Views saved by the user for the open model. */
-  namedViews: NamedViewRecord[]
 
   /** While one of the four views is shown enlarged: the display mode that it brought along, and that of the single view. */
   enlargedView: { readonly mode: DisplayMode; readonly singleViewMode: DisplayMode } | null
@@ -46,8 +42,6 @@ export function createNavigationState(): NavigationState {
     lastAxisGizmoSignature: '',
     autoOrbitSpeed: 25,
     autoOrbitDirection: 'clockwise',
-
-    namedViews: [],
 
     enlargedView: null,
     quadViewStates: {

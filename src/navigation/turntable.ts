@@ -9,7 +9,7 @@ import type { QuadCameras } from './quad_cameras.ts'
 
 /** Turns the view slowly around the model, for showing it hands-free. Gestures go on working meanwhile. */
 export function createTurntable(
-  { ui, session, shell, display, navigation, notices }: App,
+  { ui, session, shell, display, navigation, notices, views }: App,
   mainView: ReturnType<typeof createMainView>,
   { updateQuadViewClipRange }: QuadCameras,
 ) {
@@ -26,7 +26,7 @@ export function createTurntable(
     }
     if (on && !session.views.quadViewActive) mainView.applyViewPreset('iso')
     if (on && !isFramed) frameForTurning()
-    session.views.autoOrbitRunning = on
+    views.setTurning(on)
     lastStepTime = null
     const view = session.views.activeQuadView
     if (on && session.views.quadViewActive) {

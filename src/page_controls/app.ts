@@ -14,8 +14,4 @@ export interface States extends BelowStates {
 }
 
 /** What the modules of this folder are handed. */
-export type App = AppOf<
-  Services & { readonly pageControls: PageControlsParts },
-  States,
-  'pageControls' | 'shell'
->
+export type App = AppOf<Services & { readonly pageControls: PageControlsParts }, States, 'pageControls'>

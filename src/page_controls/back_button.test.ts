@@ -33,7 +33,7 @@ test('with unsaved work the first press warns, and the second one leaves', () =>
 
 test('each press closes the innermost thing, and only that', () => {
   const { session, shell, ui, calls, press } = createPhone()
-  session.shell.pendingCommand = {
+  session.selection.pendingCommand = {
     label: '组合',
     execute() {},
     minimum: 2,
@@ -63,7 +63,7 @@ test('each press closes the innermost thing, and only that', () => {
     () => ui.settingsPanel.classList.remove('open'),
     () => (isMenuOpen = false),
     () => setShown(ui.sectionClippingPanel, false),
-    () => (session.shell.pendingCommand = null),
+    () => (session.selection.pendingCommand = null),
     () => (session.shell.toolMode = 'select'),
     () => (session.markList.markupRecords = []),
     () => (session.views.quadViewActive = false),

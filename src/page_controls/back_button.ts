@@ -120,7 +120,10 @@ export function createBackButton(app: App) {
 
   /** What goes on in the view below them. */
   const inView: readonly BackStep[] = [
-    { isOpen: () => session.shell.pendingCommand !== null, close: () => selection.cancelPendingCommand() },
+    {
+      isOpen: () => session.selection.pendingCommand !== null,
+      close: () => selection.cancelPendingCommand(),
+    },
     { isOpen: () => session.shell.toolMode !== 'select', close: () => shell.setToolMode('select') },
     {
       isOpen: () => session.edit.transformGizmoEnabled || isShown(ui.transformPanel),

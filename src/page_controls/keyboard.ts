@@ -11,7 +11,8 @@ export function createKeyboard({ session, selection, edit }: App) {
   }
 
   function actionOf(event: KeyboardEvent): (() => void) | undefined {
-    const { pendingCommand, runningTool } = session.shell
+    const { runningTool } = session.shell
+    const { pendingCommand } = session.selection
     if (event.key === 'Escape') return pendingCommand || runningTool ? leave : undefined
     if (isOrthogonalSnapToggleKey(event)) {
       return () => edit.toggleOrthogonalRotationSnap()

@@ -73,7 +73,8 @@ export function createToolbar(app: App) {
   }
 
   function menuOfWhatRuns(): 'select' | 'output' | 'view' {
-    const { toolMode, runningTool, pendingCommand } = session.shell
+    const { toolMode, runningTool } = session.shell
+    const { pendingCommand } = session.selection
     // A command that waits for its selection is what runs, not the selecting.
     if (pendingCommand) return pendingCommand.inSelectMenu ? 'select' : 'output'
     if (runningTool) return runningTool.menu ?? 'output'

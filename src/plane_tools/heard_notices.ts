@@ -9,7 +9,8 @@ export function hearNotices({ session, notices, edit, planeTools }: App) {
   })
   // The pick of a workplane would take the taps that are meant for the tool or the waiting command.
   notices.hear('toolChanged', ({ tool }) => {
-    if (!session.display.workplanePickMode || !(isPickTool(tool) || session.shell.pendingCommand)) return
+    if (!session.selection.workplanePickMode || !(isPickTool(tool) || session.selection.pendingCommand))
+      return
     planeTools.closeWorkplanePanel()
     // Its panel found no room beside the other one.
     edit.attachTransformGizmo()

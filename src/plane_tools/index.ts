@@ -10,12 +10,7 @@ export function createPlaneTools(app: App): PlaneToolsParts {
   hearNotices(app)
   return {
     ...createSectionDrawing(app, app.display.sectionScene),
-    ...createSectionPanel(
-      app,
-      app.display.sectionCaps,
-      app.display.sectionClipping,
-      app.display.sectionScene,
-    ),
+    ...createSectionPanel(app, app.display.sectionCaps, app.display.sectionScene),
     ...createWorkplane(app),
   }
 }

@@ -3,11 +3,7 @@ import { rotationToAxes } from '../base/geometry/plane_basis.ts'
 import type { Point3 } from '../base/geometry/points.ts'
 import type { PointerRecord } from '../base/interaction/pointer_samples.ts'
 import { ownTool, type RunningTool } from '../base/interaction/running_tool.ts'
-import {
-  normalizeSectionState,
-  rectangleFromCorners,
-  sectionDrawPlane,
-} from '../display/core/section/section_geometry.ts'
+import { rectangleFromCorners, sectionDrawPlane } from '../display/core/section/section_geometry.ts'
 import type { SectionDrawPlane, SectionOrientation } from '../display/records.ts'
 import type { SectionScene } from '../display/section/section_scene.ts'
 import { isShown, setExpanded } from '../page/elements/element_state.ts'
@@ -120,22 +116,19 @@ export function createSectionDrawing(
       return
     }
     const refusal = planeTools.replaceSectionPlane('新建剖切面', () => {
-      const { sectionPlaneHandle: handle } = state
-      handle.position.copy(rectangle.center)
-      handle.quaternion.copy(rotationToAxes(plane.xAxis, plane.yAxis, plane.normal))
-      handle.scale.set(rectangle.width, rectangle.height, 1)
-      state.sectionPlanePlaced = true
-      state.sectionPlaneState = normalizeSectionState({
-        ...state.sectionPlaneState,
-        enabled: true,
-        viewportEnabled: true,
-      })
+      const { center, width, height } = rectangle
+      const place = {
+        position: center.toArray(),
+        quaternion: rotationToAxes(plane.xAxis, plane.yAxis, plane.normal).toArray(),
+        scale: new Vector3(width, height, 1).toArray(),
+      }
+      display.placeSectionPlane(place, { ...state.sectionPlaneState, enabled: true, viewportEnabled: true })
     })
     if (refusal === 'failed') return
     leaveDrawing()
     // From straight in front the arrow that moves the cut would point at the eye.
     if (session.views.singleViewPreset !== 'iso') navigation.frameViewPreset('iso')
-    state.sectionPlaneState.flipped = isNewCutFlipped()
+    display.changeSectionPlane({ flipped: isNewCutFlipped() })
     planeTools.openSectionPanel()
     // What is left, beside the panel.
     navigation.frameForDoubleTap()

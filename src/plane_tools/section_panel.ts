@@ -1,9 +1,8 @@
 import { copyAsJson } from '../base/storage/stored_values.ts'
 import type { SectionSnapshot } from '../base/view/section_snapshot.ts'
-import { initialSectionPlaneState, normalizeSectionState } from '../display/core/section/section_geometry.ts'
 import type { SectionPlaneState, SectionScope } from '../display/records.ts'
 import type { SectionCaps } from '../display/section/section_caps.ts'
-import { type SectionClipping, sectionKeyOf } from '../display/section/section_clipping.ts'
+import { sectionKeyOf } from '../display/section/section_clipping.ts'
 import type { SectionScene } from '../display/section/section_scene.ts'
 import { isShown, setExpanded, setPressed, setShown } from '../page/elements/element_state.ts'
 import type { App } from './app.ts'
@@ -14,8 +13,7 @@ const suggestedDepthMm = 100
 /** The panel of the section plane and its commands. */
 export function createSectionPanel(
   { ui, session, shell, opened, planeTools, display, navigation, selection, edit, notices }: App,
-  { clearSectionCaps, updateSectionStatusText }: SectionCaps,
-  { cancelSectionRefresh }: SectionClipping,
+  { updateSectionStatusText }: SectionCaps,
   {
     showSectionPlane,
     updateSectionPlaneMarker,
@@ -36,9 +34,9 @@ export function createSectionPanel(
   function openSectionPanel() {
     if (!state.sectionPlanePlaced || !opened.requireOpenModel('剖切')) return
     // The panel's scopes mean what is selected now; the plane takes the selection's place.
-    state.sectionScope = currentScope(state.sectionPlaneState)
+    session.planeTools.sectionScope = currentScope(state.sectionPlaneState)
     if (session.opened.selectedMembers.size > 0) selection.clearSelection({ preserveSectionPlane: true })
-    state.sectionPlaneSelected = true
+    display.setSectionPlaneSelected(true)
     setShown(ui.sectionClippingPanel, true)
     ui.sectionClippingPanel.querySelector('.panel-body')?.scrollTo(0, 0)
     setExpanded(ui.sectionPreviewButton, true)
@@ -61,7 +59,7 @@ export function createSectionPanel(
   function currentScope({
     selectedKeys,
     layerIndex,
-  }: Pick<SectionPlaneState, 'selectedKeys' | 'layerIndex'>) {
+  }: typeof session.planeTools.sectionScope): typeof session.planeTools.sectionScope {
     const keys = selectedSectionKeys()
     return {
       selectedKeys: keys.length > 0 ? keys : selectedKeys,
@@ -115,14 +113,13 @@ export function createSectionPanel(
   }
 
   function applySectionPanelInputs({ rebuildMaterials = true }: { rebuildMaterials?: boolean } = {}) {
-    const { selectedKeys, layerIndex } = currentScope(state.sectionScope)
+    const { selectedKeys, layerIndex } = currentScope(session.planeTools.sectionScope)
     let scope = ui.sectionClippingScope.value as SectionScope
     if ((scope === 'selected' && selectedKeys.length === 0) || (scope === 'layer' && layerIndex === null)) {
       scope = 'all'
       shell.showToast('当前没有可用选择，剖切范围已改为全部物件')
     }
-    state.sectionPlaneState = normalizeSectionState({
-      name: state.sectionPlaneState.name,
+    display.changeSectionPlane({
       label: ui.sectionClippingName.value,
       enabled: ui.sectionClippingEnabled.checked,
       flipped: ui.sectionClippingFlip.checked,
@@ -142,7 +139,7 @@ export function createSectionPanel(
   }
 
   function changeSection(change: Partial<SectionPlaneState>) {
-    state.sectionPlaneState = normalizeSectionState({ ...state.sectionPlaneState, ...change })
+    display.changeSectionPlane(change)
     syncSectionPanel()
     display.applySectionClipping()
   }
@@ -166,12 +163,6 @@ export function createSectionPanel(
     shell.showToast('剖切面已恢复到模型中心')
   }
 
-  /** The slab follows the typing; a depth of 0 on the way to another one does not switch it off for good. */
-  function previewSectionDepth(depthMillimeters: number) {
-    state.sectionPlaneState.depthMillimeters = depthMillimeters
-    display.scheduleSectionRefresh()
-  }
-
   function closeSectionPanel() {
     setShown(ui.sectionClippingPanel, false)
     setExpanded(ui.sectionPreviewButton, false)
@@ -181,14 +172,8 @@ export function createSectionPanel(
   }
 
   function resetSectionPlane() {
-    cancelSectionRefresh()
-    display.restoreSectionMaterials()
-    clearSectionCaps()
-    state.sectionClippingPlanes.length = 0
-    state.sectionPlaneState = initialSectionPlaneState()
-    state.sectionPlanePlaced = false
-    state.sectionPlaneSelected = false
-    state.sectionScope = { selectedKeys: [], layerIndex: null }
+    display.removeSectionPlane()
+    session.planeTools.sectionScope = { selectedKeys: [], layerIndex: null }
     planeTools.closeSectionPlaneCreateDialog()
     planeTools.cancelSectionPlaneDrawing({ announce: false })
     closeSectionPanel()
@@ -218,24 +203,10 @@ export function createSectionPanel(
     return [missed, !refusal && '原剖切面可撤销找回'].filter(Boolean).join('；')
   }
 
-  function placeSectionPlane({
-    state: section,
-    layerId,
-    position,
-    quaternion,
-    scale,
-  }: SectionSnapshot): string {
-    const { sectionPlaneHandle: handle } = state
+  function placeSectionPlane(stored: SectionSnapshot): string {
+    const { state: section, layerId } = stored
     const layer = opened.layerStates().find(({ id }) => id === layerId)
-    state.sectionPlaneState = normalizeSectionState({
-      ...section,
-      ...(layerId && { layerIndex: layer?.index }),
-    })
-    state.sectionPlanePlaced = true
-    handle.position.fromArray(position)
-    handle.quaternion.fromArray(quaternion).normalize()
-    handle.scale.fromArray(scale)
-    handle.updateMatrixWorld()
+    display.placeSectionPlane(stored, { ...section, ...(layerId && { layerIndex: layer?.index }) })
     updateSectionPlaneMarker()
     display.applySectionClipping()
     syncSectionPanel()
@@ -283,7 +254,6 @@ export function createSectionPanel(
     applySectionPanelInputs,
     toggleSectionPlane,
     recenterSectionPlane,
-    previewSectionDepth,
     sectionSnapshot,
     restoreSectionPlane,
     replaceSectionPlane,

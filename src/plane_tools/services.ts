@@ -32,16 +32,10 @@ export interface PlaneToolsServices {
   /** The panel's reset: the plane back to the middle of the model, cutting, not flipped, without a depth of its own. */
   recenterSectionPlane(): void
 
-  /** Shows a typed depth, in millimetres, before it is taken over. */
-  previewSectionDepth(depthMillimeters: number): void
-
   /** Deletes the placed plane; false without one. */
   deleteSectionPlane(options?: { announce?: boolean }): boolean
 
   // Workplane
-
-  /** Its grid stands in the scene from the start, and shows when the plane is another one than the world's. */
-  createWorkplaneGrid(): void
 
   startWorkplanePick(mode: 'object' | 'three-point'): void
 

@@ -9,5 +9,5 @@ test('a workplane is picked in place of the running tool, which would take the t
   app.opened.requireOpenModel = () => true
   createWorkplane({ ...app, ui: createFakeUi() }).startWorkplanePick('object')
   expect(calls).toContainEqual(['shell.setToolMode', 'select'])
-  expect(app.session.display.workplanePickMode).toBe('object')
+  expect(calls).toContainEqual(['selection.pickWorkplane', 'object'])
 })

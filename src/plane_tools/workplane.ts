@@ -1,4 +1,3 @@
-import { rotationToAxes } from '../base/geometry/plane_basis.ts'
 import type { Point3 } from '../base/geometry/points.ts'
 import type { PointerRecord } from '../base/interaction/pointer_samples.ts'
 import { snapTypeLabel } from '../base/view/snap_types.ts'
@@ -10,10 +9,8 @@ import {
 } from '../display/core/workplane_geometry.ts'
 import type { WorkplaneFailure, WorkplaneRecord } from '../display/records.ts'
 import { setExpanded, setShown } from '../page/elements/element_state.ts'
+import type { WorkplanePickMode } from '../selection/records.ts'
 import type { App } from './app.ts'
-
-/** The grid's side as a share of the model's diagonal. */
-const gridShare = 0.82
 
 const sourceLabels = { 'world-xy': '世界 XY', object: '物件平面', 'three-point': '三点平面' } as const
 
@@ -46,38 +43,16 @@ export function createWorkplane({
   markList,
   notices,
 }: App) {
-  const state = session.display
-  const grid = state.workplaneGridGroup
-
-  function createWorkplaneGrid() {
-    grid.name = 'Tavik工作平面测试网格'
-    grid.visible = false
-    const middle = gridLinesAt(0)
-    const others = [-6, -5, -4, -3, -2, -1, 1, 2, 3, 4, 5, 6].flatMap((step) => gridLinesAt(step / 12))
-    grid.add(display.createGridLine(others, 0x667483, 0.5), display.createGridLine(middle, 0xff7a1a, 0.5))
-    session.shell.scene.add(grid)
-  }
+  const state = session.selection
 
   function applyWorkplane(
     record: WorkplaneRecord | WorkplaneFailure,
     label = record.ok ? sourceLabels[record.source] : '',
   ): boolean {
     if (!record.ok) return false
-    state.workplane = record
-    grid.position.set(...record.origin)
-    grid.quaternion.copy(rotationToAxes(record.xAxis, record.yAxis, record.zAxis))
-    grid.scale.setScalar(gridSize())
-    // The world's own plane has its grid already, which the user may have switched off.
-    grid.visible = record.source !== 'world-xy'
+    display.setWorkplane(record)
     showTexts({ mode: label, status: `当前：${label}`, hint: '工作平面已设定，仅在本次打开中保留。' })
-    display.overlayChanged()
     return true
-  }
-
-  function gridSize(): number {
-    const { workingBounds } = session.display
-    const diagonal = workingBounds.isEmpty() ? 2 : workingBounds.min.distanceTo(workingBounds.max)
-    return Math.max(1, gridShare * diagonal)
   }
 
   function showTexts({ mode, status, hint }: { mode: string; status: string; hint: string }) {
@@ -97,17 +72,16 @@ export function createWorkplane({
     setShown(ui.workplanePanel, true)
     setExpanded(ui.workplaneObjectPreviewButton, mode === 'object')
     setExpanded(ui.workplaneThreePointPreviewButton, mode === 'three-point')
-    endPick()
-    state.workplanePickMode = mode
+    pick(mode)
     showTexts(pickTexts[mode])
   }
 
-  function endPick() {
-    state.workplanePickMode = ''
-    state.workplanePickPoints = []
-    selection.dropSnapPreview()
+  function pick(mode: WorkplanePickMode) {
+    selection.pickWorkplane(mode)
     markupTools.redrawMarkupLayer()
   }
+
+  const endPick = () => pick('')
 
   function handleWorkplanePickTap(tap: PointerRecord): boolean {
     if (!state.workplanePickMode) return false
@@ -144,7 +118,7 @@ export function createWorkplane({
   }
 
   function takePoint(point: Point3, snapLabel: string) {
-    state.workplanePickPoints.push(point)
+    selection.keepWorkplanePoint(point)
     const count = state.workplanePickPoints.length
     const next = count === 1 ? '指定 X 轴方向' : '指定平面 Y 方向'
     ui.workplaneStatus.textContent = `第 ${count + 1}/3 点：${next}`
@@ -182,26 +156,14 @@ export function createWorkplane({
 
   function resetWorkplane() {
     closeWorkplanePanel()
-    state.workplane = worldXYWorkplane()
-    grid.visible = false
+    display.setWorkplane(worldXYWorkplane())
   }
 
   return {
-    createWorkplaneGrid,
     startWorkplanePick,
     handleWorkplanePickTap,
     closeWorkplanePanel,
     restoreWorldWorkplane,
     resetWorkplane,
   }
-}
-
-/** One line each way, over a square with sides of 1. */
-function gridLinesAt(offset: number): Point3[] {
-  return [
-    [offset, -0.5, 0],
-    [offset, 0.5, 0],
-    [-0.5, offset, 0],
-    [0.5, offset, 0],
-  ]
 }

@@ -1,8 +1,9 @@
 import type { App } from './app.ts'
 
 /** What happens here when something happened below. */
-export function hearNotices({ notices, savedViews }: App) {
+export function hearNotices({ session, notices, savedViews }: App) {
   notices.hear('modelGone', () => {
+    session.savedViews.namedViews = []
     savedViews.closeNamedViewsPanel()
     savedViews.closeViewSessionHistoryPanel()
     savedViews.updateViewSessionButtons()

@@ -12,7 +12,7 @@ export function createNamedViewsPanel(
   { readFileNamedViews, currentCameraAsNamedView, applyNamedView }: NamedViews,
   { viewOfferRows, settleViews }: VersionViews,
 ) {
-  const state = session.navigation
+  const state = session.savedViews
 
   function openNamedViewsPanel() {
     if (!session.opened.currentModel) {

@@ -15,7 +15,7 @@ import type { ViewSnapshots } from './view_snapshots.ts'
 
 /** Snapshots and named views that the user saved for other versions of the open file. */
 export function createVersionViews({ session, shell, savedViews }: App, { savedSnapshots }: ViewSnapshots) {
-  const state = session.navigation
+  const state = session.savedViews
 
   function snapshotsOfOthers(): VersionOffer<ViewSessionRecord>[] {
     const { currentModel, openFileInfo } = session.opened

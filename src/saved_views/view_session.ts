@@ -46,7 +46,7 @@ export function createViewSession({
       layers: opened.layerStates(),
       section: planeTools.sectionSnapshot(),
       markups: markupTools.copyMarkupsWithView(),
-      namedViews: session.navigation.namedViews,
+      namedViews: session.savedViews.namedViews,
     })
   }
 
@@ -58,7 +58,7 @@ export function createViewSession({
     opened.isolate('normal')
     display.clearFilters()
     selection.clearSelection()
-    session.navigation.namedViews = [...stored.namedViews]
+    session.savedViews.namedViews = [...stored.namedViews]
     opened.restoreLayerStates(stored.layers)
     // The new materials that come with the display mode also bring the layers' colours.
     display.changeSettings(changedSettings(stored), { forThisModel: true })

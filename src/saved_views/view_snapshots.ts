@@ -32,7 +32,7 @@ export function createViewSnapshots(
   }
 
   /** Named views last as long as the model is open, unless a snapshot took them along. */
-  function hasUnsavedViews(views: readonly NamedViewRecord[] = session.navigation.namedViews): boolean {
+  function hasUnsavedViews(views: readonly NamedViewRecord[] = session.savedViews.namedViews): boolean {
     if (views.length === 0) return false
     const saved = savedSnapshots().flatMap((record) => record.session.namedViews.map(textOf))
     return !views.map(textOf).every((view) => saved.includes(view))

@@ -170,3 +170,6 @@ export interface RectangleGesture {
   currentX: number
   currentY: number
 }
+
+/** Where a workplane comes from that is being picked. */
+export type WorkplanePickMode = 'object' | 'three-point' | ''

@@ -14,7 +14,7 @@ export function createRectangleGestures({ ui, session, shell, navigation, views,
   function startSelectionLongPress(pointer: PointerRecord) {
     shell.clearLongPressTimer()
     // Whoever picks a workplane holds the finger down to see where the point will snap to.
-    const isSelecting = session.shell.toolMode === 'select' && !session.display.workplanePickMode
+    const isSelecting = session.shell.toolMode === 'select' && !session.selection.workplanePickMode
     // A mouse has no long press.
     if (!session.opened.currentModel || !isSelecting || pointer.pointerType === 'mouse') return
     const { clientX, clientY, pointerId, pointerType } = pointer

@@ -27,7 +27,7 @@ export function createSelectionChanges(
     }
     const item = itemBelow(object, componentRecord)
     if (!item || isRefusedByFilter(item)) return
-    const waitsForSeveral = (session.shell.pendingCommand?.minimum ?? 0) > 1
+    const waitsForSeveral = (session.selection.pendingCommand?.minimum ?? 0) > 1
     if (waitsForSeveral) selection.toggleInSelection(object, componentRecord)
     else if (additiveOnly) selection.addItemContinuously(item)
     else replaceWith(item, displayName)

@@ -1,4 +1,5 @@
 import type { Box3, Intersection, Line, Object3D, Ray } from 'three'
+import type { Point3 } from '../base/geometry/points.ts'
 import type { PointerLike, PointerRecord } from '../base/interaction/pointer_samples.ts'
 import type { ViewKey, ViewportKey } from '../base/view/view_keys.ts'
 import type { FieldComponentRecord, SelectionItem } from '../shell/records.ts'
@@ -12,6 +13,7 @@ import type {
   SnapCandidate,
   SnapResult,
   ToolPoint,
+  WorkplanePickMode,
 } from './records.ts'
 
 export interface SelectionCommandOptions {
@@ -154,6 +156,12 @@ export interface SelectionServices {
   onSnapPointerMove(pointer: PointerRecord): void
 
   dropSnapPreview(): void
+
+  /** Taps choose a workplane from now on; the empty mode ends that. */
+  pickWorkplane(mode: WorkplanePickMode): void
+
+  /** A point of the workplane that is being picked was tapped. */
+  keepWorkplanePoint(point: Point3): void
 
   /** The first mesh face under a pointer. */
   meshHitAt(pointer: PointerRecord): Intersection | null

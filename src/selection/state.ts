@@ -1,13 +1,30 @@
 import type { Object3D } from 'three'
+import type { Point3 } from '../base/geometry/points.ts'
 import type { PointerRecord } from '../base/interaction/pointer_samples.ts'
 import { type SnapType, snapTypes } from '../base/view/snap_types.ts'
 import type { SelectionItem } from '../shell/records.ts'
 import { type SelectionCategory, selectionFilterLabels } from './core/categories.ts'
-import type { RectangleGesture, SnapResult } from './records.ts'
+import type { RectangleGesture, SnapResult, WorkplanePickMode } from './records.ts'
+
+/** A command that waits until enough objects are selected. */
+export interface PendingCommand {
+  /** The command's name for the user. */
+  readonly label: string
+  /** Runs once the selection qualifies, and reads the selection itself. */
+  readonly execute: () => void
+  readonly minimum: number
+  /** Replaces the count of selected objects as the test. */
+  readonly isReady: (() => boolean) | null
+  readonly notReadyMessage: string
+  /** Its button stands in the select menu; else in the output menu. */
+  readonly inSelectMenu: boolean
+}
 
 /** This folder's slice of the session state. */
 export interface SelectionState {
   previousSelection: { owner: Object3D; kind: string; items: SelectionItem[] } | null
+
+  pendingCommand: PendingCommand | null
 
   /** The last pick found objects but refused all of them, and said why. */
   pickRejectionNotified: boolean
@@ -22,6 +39,10 @@ export interface SelectionState {
   pendingSnapPointer: PointerRecord | null
   snapFrameRequest: number
 
+  /** What taps choose a workplane by; empty while none is being picked. */
+  workplanePickMode: WorkplanePickMode
+  workplanePickPoints: readonly Point3[]
+
   /** The rectangle that a finger draws right now. */
   rectangleGesture: RectangleGesture | null
 }
@@ -29,6 +50,8 @@ export interface SelectionState {
 export function createSelectionState(): SelectionState {
   return {
     previousSelection: null,
+
+    pendingCommand: null,
 
     pickRejectionNotified: false,
     continuousAddSelection: false,
@@ -44,6 +67,9 @@ export function createSelectionState(): SelectionState {
     currentSnap: null,
     pendingSnapPointer: null,
     snapFrameRequest: 0,
+
+    workplanePickMode: '',
+    workplanePickPoints: [],
 
     rectangleGesture: null,
   }

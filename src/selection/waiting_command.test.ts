@@ -29,7 +29,7 @@ test('with a fitting selection the command runs at once', () => {
   select(1)
   let runs = 0
   expect(startSelectionCommand('移动', () => runs++)).toBe(true)
-  expect([runs, session.shell.pendingCommand, calls]).toEqual([1, null, []])
+  expect([runs, session.selection.pendingCommand, calls]).toEqual([1, null, []])
 })
 
 test('without a model nothing starts', () => {
@@ -47,7 +47,7 @@ test('a command for one object runs with the first pick', () => {
   expect(guides()).toEqual(['0/1'])
   select(1)
   expect(finishPendingCommand()).toBe(true)
-  expect([runs, session.shell.pendingCommand]).toEqual([1, null])
+  expect([runs, session.selection.pendingCommand]).toEqual([1, null])
   expect(finishPendingCommand()).toBe(false)
 })
 
@@ -78,7 +78,7 @@ test('a new command takes the place of a waiting one without a word about it', (
   const { startSelectionCommand, cancelPendingCommand, toasts, session } = createCommands()
   startSelectionCommand('移动', () => expect.fail())
   startSelectionCommand('复制', () => expect.fail())
-  expect(session.shell.pendingCommand?.label).toBe('复制')
+  expect(session.selection.pendingCommand?.label).toBe('复制')
   cancelPendingCommand()
   expect(toasts()).toEqual(['“移动”已启动：现在请选择物件', '“复制”已启动：现在请选择物件', '已取消“复制”'])
   expect(cancelPendingCommand()).toBe(false)

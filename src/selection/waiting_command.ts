@@ -1,10 +1,10 @@
-import type { PendingCommand } from '../shell/state.ts'
 import type { App } from './app.ts'
 import type { SelectionServices } from './services.ts'
+import type { PendingCommand } from './state.ts'
 
 /** Commands that need a selection: they run at once when it fits, else they wait until enough objects are picked. */
 export function createSelectionCommands({ ui, session, shell, selection, notices }: App) {
-  const state = session.shell
+  const state = session.selection
 
   const startSelectionCommand: SelectionServices['startSelectionCommand'] = (
     label,

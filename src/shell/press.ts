@@ -2,6 +2,7 @@ import { doubleTapMs, longPressMs, type PointerLike } from '../base/interaction/
 import type { App } from './app.ts'
 import { guardAgainstClickOf } from './core/side_panel_presses.ts'
 import type { FirstTap } from './records.ts'
+import type { Finger } from './state.ts'
 
 /** The second tap of a double tap must still find what the first one leaves to be done. */
 const secondTapDelayMs = doubleTapMs + 20
@@ -28,8 +29,34 @@ export function createPress({ session, notices }: App) {
     state.longPressTimer = 0
   }
 
-  function endPress(): boolean {
+  function putFingerDown(pointerId: number, place: Pick<Finger, 'view' | 'x' | 'y'>) {
+    dropTap()
+    state.fingers.set(pointerId, { ...place, mayTap: false, onlyActivates: false })
+  }
+
+  function awaitTap(pointerId: number, { onlyActivates }: Pick<Finger, 'onlyActivates'>) {
+    const finger = state.fingers.get(pointerId)
+    if (finger) Object.assign(finger, { mayTap: !onlyActivates, onlyActivates })
+  }
+
+  function liftFinger(pointerId: number): Finger | undefined {
+    const finger = state.fingers.get(pointerId)
+    state.fingers.delete(pointerId)
+    return finger
+  }
+
+  function dropTap() {
     for (const finger of state.fingers.values()) finger.mayTap = false
+  }
+
+  function startMoving() {
+    dropTap()
+    endDoubleTap()
+    clearLongPressTimer()
+  }
+
+  function endPress(): boolean {
+    dropTap()
     clearLongPressTimer()
     const fired = state.longPressFired
     state.longPressFired = false
@@ -45,10 +72,14 @@ export function createPress({ session, notices }: App) {
   }
 
   function endGestures() {
-    state.ghostClickGuard = null
+    dropClickGuard()
     endPress()
     endDoubleTap()
     notices.tell('gesturesEnded')
+  }
+
+  function dropClickGuard() {
+    state.ghostClickGuard = null
   }
 
   function guardAgainstOwnClick(tap: PointerLike) {
@@ -69,6 +100,11 @@ export function createPress({ session, notices }: App) {
   }
 
   return {
+    putFingerDown,
+    awaitTap,
+    liftFinger,
+    startMoving,
+    dropClickGuard,
     startLongPress,
     clearLongPressTimer,
     endPress,

@@ -1,9 +1,10 @@
 import type { PointerLike } from '../base/interaction/pointer_samples.ts'
 import type { RunningTool, SelectingMode } from '../base/interaction/running_tool.ts'
-import type { Appearance } from '../base/view/settings_record.ts'
+import type { Appearance, DisplaySettings } from '../base/view/settings_record.ts'
 import type { UsageEventId, UsageOutcome } from './core/service_records.ts'
 import type { Question } from './questions.ts'
 import type { FirstTap } from './records.ts'
+import type { Finger } from './state.ts'
 import type { Work, WorkKinds } from './unsaved_work.ts'
 
 export interface ToolGuideOptions {
@@ -115,6 +116,12 @@ export interface ShellServices {
   /** False when storage refused. */
   saveDisplaySettings(): boolean
 
+  /** These hold from now on; with `forThisModel` until another one is opened. */
+  keepSettings(changes: Partial<DisplaySettings>, options?: { forThisModel?: boolean }): void
+
+  /** All are as they were before the user chose any. */
+  forgetSettings(): void
+
   /** The open model looks as given, and for the rest as the user chose last. */
   wearAppearance(given?: Partial<Appearance>): void
 
@@ -133,6 +140,18 @@ export interface ShellServices {
   wireMenus(): void
 
   // The press in progress
+
+  /** It comes down on the model. No tap comes of the others any more, nor of this one unless it is awaited. */
+  putFingerDown(pointerId: number, place: Pick<Finger, 'view' | 'x' | 'y'>): void
+
+  /** The finger is alone. `onlyActivates`: its tap chooses the view in which the running tool takes the next point. */
+  awaitTap(pointerId: number, options: Pick<Finger, 'onlyActivates'>): void
+
+  /** The finger moves the view or draws: neither a tap nor a long press comes of it. */
+  startMoving(): void
+
+  /** What the finger was; none when it was not down. */
+  liftFinger(pointerId: number): Finger | undefined
 
   /** A finger that rests so long does this; its release is no tap then. */
   startLongPress(work: () => void): void
@@ -159,4 +178,7 @@ export interface ShellServices {
 
   /** For a tap on the model that opens a dialog: the click that the browser sends after it presses nothing there. */
   guardAgainstOwnClick(tap: PointerLike): void
+
+  /** That click has come, or another press has a click of its own. */
+  dropClickGuard(): void
 }

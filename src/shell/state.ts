@@ -6,20 +6,6 @@ import { type PickerColor, pickerColorFromHex } from './core/picker_color.ts'
 import type { GhostClickGuard } from './core/side_panel_presses.ts'
 import type { FirstTap } from './records.ts'
 
-/** A command that waits until enough objects are selected. */
-export interface PendingCommand {
-  /** The command's name for the user. */
-  readonly label: string
-  /** Runs once the selection qualifies, and reads the selection itself. */
-  readonly execute: () => void
-  readonly minimum: number
-  /** Replaces the count of selected objects as the test. */
-  readonly isReady: (() => boolean) | null
-  readonly notReadyMessage: string
-  /** Its button stands in the select menu; else in the output menu. */
-  readonly inSelectMenu: boolean
-}
-
 /** One that is down on the model. */
 export interface Finger {
   readonly view: ViewportKey
@@ -53,7 +39,6 @@ export interface ShellState {
   toolMode: string
   /** Null in the modes in which the user selects. */
   runningTool: RunningTool | null
-  pendingCommand: PendingCommand | null
   outputMenuTab: 'markup' | 'measure' | 'modify' | 'model'
   /** Closes the open confirmation dialog as cancelled; none while no such dialog is open. */
   confirmDialogCloser: (() => void) | null
@@ -63,9 +48,6 @@ export interface ShellState {
   readonly fingers: Map<number, Finger>
   /** Null, or the first tap of a possible double tap. Every other gesture drops it. */
   doubleTapState: FirstTap | null
-  /** Pointers whose press only closed a menu or a side panel; the rest of them is swallowed. */
-  readonly dismissPointers: Set<number>
-
   /** Swallows the click that a tap on the view still sends, when something else lies under the finger by then. */
   ghostClickGuard: GhostClickGuard | null
   /** 0 when no long press is pending. */
@@ -97,14 +79,11 @@ export function createShellState(): ShellState {
 
     toolMode: 'select',
     runningTool: null,
-    pendingCommand: null,
     outputMenuTab: 'markup',
     confirmDialogCloser: null,
 
     fingers: new Map(),
     doubleTapState: null,
-    dismissPointers: new Set(),
-
     ghostClickGuard: null,
     longPressTimer: 0,
     longPressFired: false,

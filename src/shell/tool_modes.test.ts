@@ -93,8 +93,8 @@ test.each<[mode: 'select' | 'zoom-window' | 'distance', waitingCommand: boolean,
   ['distance', false, false],
 ])('picking a workplane when "%s" starts, a command waiting: %s', (mode, waitingCommand, goesOn) => {
   const { session, names, start, setToolMode } = createTools()
-  session.display.workplanePickMode = 'three-point'
-  if (waitingCommand) session.shell.pendingCommand = {} as never
+  session.selection.workplanePickMode = 'three-point'
+  if (waitingCommand) session.selection.pendingCommand = {} as never
   if (mode === 'distance') start(mode)
   else setToolMode(mode)
   expect(!names().includes('planeTools.closeWorkplanePanel')).toBe(goesOn)

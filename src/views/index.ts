@@ -5,6 +5,7 @@ import { createFingerHint } from './finger_hint.ts'
 import { createInteractionContexts } from './interaction_context.ts'
 import { heldPointerIds, isOrbitIdle, resetOrbitPointerState } from './orbit_internals.ts'
 import type { ViewsServices } from './services.ts'
+import { createShownView } from './shown_view.ts'
 
 /** The cameras, and which view a finger is in. */
 export function createViews(app: App): ViewsServices {
@@ -18,6 +19,7 @@ export function createViews(app: App): ViewsServices {
       Object.assign(session.views.quadViewDisplayModes, defaultQuadViewDisplayModes, modes),
     ...createInteractionContexts(app),
     ...createFingerHint(app),
+    ...createShownView(app),
     isOrbitIdle: () => isOrbitIdle(app.session.views.orbitControls),
     resetOrbitPointerState,
     heldPointerIds,

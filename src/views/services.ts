@@ -3,12 +3,32 @@ import type { OrbitControls } from 'three/addons/controls/OrbitControls.js'
 import type { PointerRecord } from '../base/interaction/pointer_samples.ts'
 import type { DisplayMode } from '../base/view/display_modes.ts'
 import type { ViewKey } from '../base/view/view_keys.ts'
-import type { InteractionContext } from './records.ts'
+import type { InteractionContext, ViewCamera } from './records.ts'
 
 /** What the folders above may call. */
 export interface ViewsServices {
   /** The controls of the single view hold no gesture. */
   isOrbitIdle(): boolean
+
+  // Which views are shown
+
+  /** The single view is drawn with this camera, and its controls move it. */
+  showWith(camera: ViewCamera): void
+
+  /** The single view goes by this preset. When it went by another one, which is the answer, its controls let go of what they hold. */
+  showPreset(preset: ViewKey): boolean
+
+  /** The four views take the place of the single one, or give it back. */
+  showFourViews(on: boolean): void
+
+  /** Gestures and tools belong to this one of the four views; answers whether they belonged to another. */
+  workInQuadView(view: ViewKey): boolean
+
+  /** These of the four views wear the display mode from the next frame on. */
+  showQuadViewsIn(mode: DisplayMode, quadViews: readonly ViewKey[]): void
+
+  /** The turntable turns the view that is worked in. */
+  setTurning(on: boolean): void
 
   // Orbit controls of any view
 

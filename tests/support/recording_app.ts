@@ -11,12 +11,15 @@ import { createModelUnit } from '../../src/open_model/model_unit.ts'
 import { createPassCache } from '../../src/open_model/pass_cache.ts'
 import { createSelected } from '../../src/open_model/selected.ts'
 import { createSession } from '../../src/session.ts'
+import { createSettingsStore } from '../../src/shell/settings/store.ts'
 import { createUnsavedWork } from '../../src/shell/unsaved_work.ts'
+import { createShownView } from '../../src/views/shown_view.ts'
 
 /**
  * An app without a page, for tests of single modules: the session state is real, every service writes its name and
- * arguments into `calls` and answers nothing, except that the markup list and the account of unsaved work are kept, and that
- * work handed to a cache or to the history is done. Give a service an answer by assigning it: `app.edit.x = () => …`.
+ * arguments into `calls` and answers nothing, except that the markup list, the shown views, the settings and the account of unsaved
+ * work are kept, and that work handed to a cache or to the history is done. Give a service an answer by assigning it:
+ * `app.edit.x = () => …`.
  */
 export function createRecordingApp(): { app: App; calls: [name: string, ...args: unknown[]][] } {
   const calls: [string, ...unknown[]][] = []
@@ -54,7 +57,7 @@ export function createRecordingApp(): { app: App; calls: [name: string, ...args:
     opening: services('opening'),
     pageControls: services('pageControls'),
   }
-  Object.assign(app.shell, createUnsavedWork(app))
+  Object.assign(app.shell, createUnsavedWork(app), { keepSettings: createSettingsStore(app).keepSettings })
   const bindings = createBindings(app)
   Object.assign(app.markList, createMarkupList(app), bindings, {
     bindings,
@@ -62,6 +65,7 @@ export function createRecordingApp(): { app: App; calls: [name: string, ...args:
     places: createMarkupPlaces(app),
   })
   Object.assign(app.markupTools, { markedViews: createMarkedViews(app) })
+  Object.assign(app.views, createShownView(app))
   Object.assign(app.opened, createPassCache(app), createModelUnit(app), createSelected(app), {
     groups: createGroupRegistry(),
     surfaceGroups: createSurfaceGroups(),

@@ -1,4 +1,4 @@
-import { Color, type Mesh } from 'three'
+import { Color, type Mesh, type Object3D } from 'three'
 import type { EdgeLines } from '../../base/geometry/feature_edges.ts'
 import { toHexColor } from '../../base/view/colors.ts'
 import { defaultNakedEdgeColor } from '../../base/view/settings_record.ts'
@@ -16,7 +16,7 @@ interface AnalysedTraits extends MergeTraits {
 }
 
 /** Draws the lines that the edge analysis found. */
-export function createAnalysedEdges({ session }: App) {
+export function createAnalysedEdges({ session, display }: App) {
   const material = createEdgeLineMaterial({ color: new Color(), opacity: 1, width: widthPx, onTop: true })
   const linesOf = (mesh: Mesh) => session.display.edgeAnalysisLines.get(mesh)
 
@@ -39,7 +39,14 @@ export function createAnalysedEdges({ session }: App) {
     material.uniforms.color.value.set(toHexColor(nakedEdgeColor, defaultNakedEdgeColor))
   }
 
-  return { analysedEdges, refreshAnalysisColor }
+  /** Nothing looks different but where lines come or go. */
+  function showAnalysedEdges(lines: ReadonlyMap<Object3D, EdgeLines>) {
+    const objects = new Set([...session.display.edgeAnalysisLines.keys(), ...lines.keys()])
+    session.display.edgeAnalysisLines = lines
+    display.restyle([...objects], display.modelChanged)
+  }
+
+  return { analysedEdges, showAnalysedEdges, refreshAnalysisColor }
 }
 
 export type AnalysedEdges = ReturnType<typeof createAnalysedEdges>

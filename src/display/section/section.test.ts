@@ -159,23 +159,23 @@ test('a text is cut away with its place, and never sliced', () => {
 
 test('the scope of the selection is the selected placement of a block, not all of them', () => {
   const [one, other] = [placement('first'), placement('second')]
-  const { app, state, cut } = sectionApp(one, other)
+  const { app, cut } = sectionApp(one, other)
   const [member, otherMember] = [one.children[0] as Mesh, other.children[0] as Mesh]
   app.selection.selectObject(member)
   app.planeTools.openSectionPanel()
-  expect(state.sectionScope.selectedKeys).toEqual(['first'])
-  cut({ scope: 'selected', ...state.sectionScope })
+  expect(app.session.planeTools.sectionScope.selectedKeys).toEqual(['first'])
+  cut({ scope: 'selected', ...app.session.planeTools.sectionScope })
   expect([member, otherMember].map(isCut)).toEqual([true, false])
 })
 
 test('of a block that was taken apart, the scope of the selection is the selected part, not that of every placement', () => {
   const [one, other] = [placement('first'), placement('second')]
-  const { app, state, cut } = sectionApp(one, other)
+  const { app, cut } = sectionApp(one, other)
   const [member, otherMember] = [one.children[0] as Mesh, other.children[0] as Mesh]
   app.opened.groups.ignoreImportedGrouping({ owner: one, key: one.uuid })
   app.selection.selectObject(member)
   app.planeTools.openSectionPanel()
-  cut({ scope: 'selected', ...state.sectionScope })
+  cut({ scope: 'selected', ...app.session.planeTools.sectionScope })
   expect([member, otherMember].map(isCut)).toEqual([true, false])
 })
 

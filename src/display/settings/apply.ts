@@ -63,8 +63,7 @@ export function createSettingsApplication(app: App) {
   let wasToldOfFullStorage = false
 
   const changeSettings: DisplayServices['changeSettings'] = (changes, { forThisModel = false } = {}) => {
-    Object.assign(state.displaySettings, changes)
-    if (!forThisModel) Object.assign(state.chosenSettings, changes)
+    shell.keepSettings(changes, { forThisModel })
     const fields = Object.keys(changes) as (keyof DisplaySettings)[]
     opened.withPassCache(() => {
       for (const followUp of followUpsOf(fields, state.displaySettings)) run(followUp)

@@ -33,7 +33,7 @@ export function createUnsavedIssues(app: App, markedViews: MarkedViews) {
 
   function claimNote() {
     const component = componentInQuestion(app)
-    if (component?.id) for (const markup of markedViews.marksOnScreen()) markup.component ??= component
+    if (component?.id) markList.assignMarkups(markedViews.marksOnScreen().filter(isAboutNone), component)
     if (ui.issueNote.value.trim() === '') state.noteComponent = null
     else if (component?.id) state.noteComponent = component
   }
@@ -76,7 +76,7 @@ export function createUnsavedIssues(app: App, markedViews: MarkedViews) {
     if (markups.length === 0 && !isNoteLeft) return
     const former = new Set(previousSelection?.items.map(({ key }) => key))
     if (!selectionItems.every(({ key }) => former.has(key))) return
-    for (const markup of markups) markup.component = selected
+    markList.assignMarkups(markups, selected)
     if (isNoteLeft) state.noteComponent = selected
   }
 
@@ -258,15 +258,15 @@ export function createUnsavedIssues(app: App, markedViews: MarkedViews) {
 
   /** These and the note are about a component, whatever is selected. One without an id stands for none. */
   function assign(markups: readonly MarkupRecord[], component: MarkedComponent) {
-    for (const markup of markups) if (isFixedOnScreen(markup)) markup.component = component
+    markList.assignMarkups(markups.filter(isFixedOnScreen), component)
     state.noteComponent = ui.issueNote.value.trim() === '' ? null : component
     noteMarkedViews()
   }
 
   /** An issue about no component is about none for good: its marks don't wait for the next one. */
   function closeMarks(markups: readonly MarkupRecord[]) {
-    for (const markup of markups)
-      if (isFixedOnScreen(markup)) markup.component ??= { name: '', id: '', layer: '' }
+    const open = markups.filter((markup) => isFixedOnScreen(markup) && isAboutNone(markup))
+    markList.assignMarkups(open, { name: '', id: '', layer: '' })
   }
 
   /** What would be lost when another issue took the place of what stands on the screen: the rest is put aside. */
@@ -304,6 +304,8 @@ export function createUnsavedIssues(app: App, markedViews: MarkedViews) {
     unsavedAsIssues,
   }
 }
+
+const isAboutNone = ({ component }: MarkupRecord) => !component
 
 const componentOf = ({ objectName: name, objectId: id, layer }: SiteIssue): MarkedComponent => ({
   name,

@@ -277,9 +277,7 @@ export function createSettingsControls(app: App, { refreshScrim }: SidePanels) {
     }
     if (!(await shell.askUser(question))) return
     opened.forgetLayerColors()
-    // Fields that another version stored go as well.
-    session.shell.displaySettings = { ...defaultDisplaySettings }
-    session.shell.chosenSettings = { ...defaultDisplaySettings }
+    shell.forgetSettings()
     display.changeSettings(defaultDisplaySettings)
     if (session.opened.currentModel) layerTools.renderLayerPanel()
     shell.showToast('显示设置已恢复为默认浅蓝背景')

@@ -31,18 +31,16 @@ export function createFingerGestures(
 
   function press(event: PointerEvent, view: ViewportKey) {
     const { pointerId, clientX: x, clientY: y, isPrimary } = event
-    fingers.delete(pointerId)
+    shell.liftFinger(pointerId)
     // While the single view selects, a finger that rests beside it counts as well.
     const isAlone = fingers.size === 0 && (isPrimary || view !== 'single' || state.runningTool !== null)
-    for (const other of fingers.values()) other.mayTap = false
-    const finger: Finger = { view, x, y, mayTap: isAlone, onlyActivates: false }
-    fingers.set(pointerId, finger)
+    shell.putFingerDown(pointerId, { view, x, y })
     const isOtherView = view !== 'single' && takeQuadView(view, pointerId)
     shell.dropDeferredWork()
     if (isAlone) {
-      finger.onlyActivates = isOtherView && holdsPoints()
-      finger.mayTap = !finger.onlyActivates
-      if (finger.mayTap) begin(event, view)
+      const onlyActivates = isOtherView && holdsPoints()
+      shell.awaitTap(pointerId, { onlyActivates })
+      if (!onlyActivates) begin(event, view)
       return
     }
     shell.clearLongPressTimer()
@@ -52,7 +50,7 @@ export function createFingerGestures(
 
   /** Who turns to another view for the next point first wants to see where it is. */
   const holdsPoints = () =>
-    Boolean(state.runningTool?.points?.length || session.display.workplanePickPoints.length)
+    Boolean(state.runningTool?.points?.length || session.selection.workplanePickPoints.length)
 
   function begin(event: PointerEvent, view: ViewportKey) {
     const sample = toPointerSample(event, quadViewOf(view))
@@ -86,16 +84,12 @@ export function createFingerGestures(
       event.preventDefault()
       return
     }
-    if (finger.mayTap && isBeyondTap(event, finger)) {
-      finger.mayTap = false
-      shell.endDoubleTap()
-      shell.clearLongPressTimer()
-    }
+    if (finger.mayTap && isBeyondTap(event, finger)) shell.startMoving()
     if (!finger.mayTap) {
       dropSnap()
       return
     }
-    if (state.runningTool?.previewsSnap || session.display.workplanePickMode === 'three-point')
+    if (state.runningTool?.previewsSnap || session.selection.workplanePickMode === 'three-point')
       selection.onSnapPointerMove(sample)
     if (holdsStill(view)) event.stopPropagation()
   }
@@ -173,8 +167,7 @@ export function createFingerGestures(
   }
 
   function lift(pointerId: number): Finger | undefined {
-    const finger = fingers.get(pointerId)
-    fingers.delete(pointerId)
+    const finger = shell.liftFinger(pointerId)
     if (finger && finger.view !== 'single') markOwner(finger.view)
     return finger
   }

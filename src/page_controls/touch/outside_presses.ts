@@ -15,7 +15,8 @@ export function createOutsidePresses(
   { ui, session, shell, display, selection, edit }: App,
   { hearTouches, isOnView }: ViewTouches,
 ) {
-  const dismissing = session.shell.dismissPointers
+  /** Pointers whose press only closed a menu or a side panel; the rest of them is swallowed. */
+  const dismissing = new Set<number>()
 
   /** Swallows the other fingers of a pinch whose first finger closed something: alone they would turn the view. */
   function joinsDismissal(event: PointerEvent): boolean {
@@ -53,7 +54,7 @@ export function createOutsidePresses(
 
   function dismissSidePanelOnOutsideTap(event: PointerEvent) {
     // A new press has a click of its own.
-    session.shell.ghostClickGuard = null
+    shell.dropClickGuard()
     if (joinsDismissal(event)) return
     const panel = openSidePanel()
     if (!panel) return
@@ -100,7 +101,7 @@ export function createOutsidePresses(
     if (!guard) return
     const now = eventTimestamp(event)
     const isGhost = isGuardedClick(guard, event, now)
-    if (isGhost || now > guard.expiresAt) session.shell.ghostClickGuard = null
+    if (isGhost || now > guard.expiresAt) shell.dropClickGuard()
     if (isGhost) swallow(event)
   }
 

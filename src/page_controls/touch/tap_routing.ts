@@ -15,7 +15,7 @@ export function createTapRouting({ session, shell, selection, planeTools }: App)
   }
 
   const offerToWorkplanePick = (tap: PointerSample) =>
-    session.display.workplanePickMode !== '' && planeTools.handleWorkplanePickTap(tap)
+    session.selection.workplanePickMode !== '' && planeTools.handleWorkplanePickTap(tap)
 
   /** Of the four views only the active one takes taps. */
   function routeTap(tap: PointerSample, view: ViewportKey) {

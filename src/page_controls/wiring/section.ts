@@ -10,7 +10,7 @@ export function wireSectionControls(app: App) {
   wireWorkplane(app)
 }
 
-function wireSectionPlane({ ui, planeTools, selection }: App) {
+function wireSectionPlane({ ui, planeTools, selection, display }: App) {
   ui.sectionPreviewButton.addEventListener('click', () => planeTools.openSectionPlaneFeature())
   ui.sectionClippingNewButton.addEventListener('click', () => {
     planeTools.closeSectionPanel()
@@ -39,7 +39,7 @@ function wireSectionPlane({ ui, planeTools, selection }: App) {
   ui.sectionClippingDepth.addEventListener('input', () => {
     const text = ui.sectionClippingDepth.value.trim()
     const depth = Number(text)
-    if (text !== '' && Number.isFinite(depth) && depth >= 0) planeTools.previewSectionDepth(depth)
+    if (text !== '' && Number.isFinite(depth) && depth >= 0) display.previewSectionDepth(depth)
   })
 }
 

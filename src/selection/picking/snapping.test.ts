@@ -356,13 +356,13 @@ describe('the live preview', () => {
       return app.session.selection.currentSnap?.point
     }
     expect(move()).toBeUndefined()
-    app.session.display.workplanePickMode = 'three-point'
+    app.session.selection.workplanePickMode = 'three-point'
     expect(move()).toEqual([90, 0, 0])
 
     app.selection.dropSnapPreview()
     app.selection.onSnapPointerMove(pointerAt(0, 0))
     expect(frames).toHaveLength(1)
-    app.session.display.workplanePickMode = ''
+    app.session.selection.workplanePickMode = ''
     frames[0]!()
     expect(app.session.selection.currentSnap).toBeNull()
   })

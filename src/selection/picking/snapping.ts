@@ -8,7 +8,7 @@ import type { App } from '../app.ts'
 import { snapCandidate } from '../core/snap_candidates.ts'
 import { resolveSnap, resolveSnapWithFallback, snapTolerancePx } from '../core/snap_choice.ts'
 import { checkedValues } from '../option_dialogs.ts'
-import type { NoToolPoint, SnapCandidate, SnapResult, ToolPoint } from '../records.ts'
+import type { NoToolPoint, SnapCandidate, SnapResult, ToolPoint, WorkplanePickMode } from '../records.ts'
 import { createFreePlaces } from './free_places.ts'
 import { createNearCurves } from './near_curves.ts'
 import { createNearEdges } from './near_edges.ts'
@@ -157,7 +157,7 @@ export function createSnapping(app: App, ray: PickRay) {
   }
 
   const takesSnappedPoints = () =>
-    session.shell.runningTool?.previewsSnap || session.display.workplanePickMode === 'three-point'
+    session.shell.runningTool?.previewsSnap || session.selection.workplanePickMode === 'three-point'
 
   /** While the user reads what to tap. */
   const preparePicking = () => void runWhenIdle(ray.lookThroughModel())
@@ -167,6 +167,16 @@ export function createSnapping(app: App, ray: PickRay) {
     state.pendingSnapPointer = null
     cancelAnimationFrame(state.snapFrameRequest)
     state.snapFrameRequest = 0
+  }
+
+  function pickWorkplane(mode: WorkplanePickMode) {
+    state.workplanePickMode = mode
+    state.workplanePickPoints = []
+    dropSnapPreview()
+  }
+
+  function keepWorkplanePoint(point: Point3) {
+    state.workplanePickPoints = [...state.workplanePickPoints, point]
   }
 
   function readObjectSnapOptions() {
@@ -186,6 +196,8 @@ export function createSnapping(app: App, ray: PickRay) {
     preparePicking,
     lookThroughModel: ray.lookThroughModel,
     dropSnapPreview,
+    pickWorkplane,
+    keepWorkplanePoint,
     meshHitAt,
     solidPointsNear,
     isInSight,

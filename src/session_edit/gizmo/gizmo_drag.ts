@@ -168,7 +168,7 @@ export function createGizmoDrag(
     }
     shell.endDoubleTap()
     figure.showsActiveOnly = true
-    session.display.gizmoPointer = { pointerId: given.pointerId }
+    display.setGizmoDragged(true)
     resumeNavigation()
     return { grip, before, sectionPlane: targets.sectionPlane, reached: null }
   }
@@ -200,7 +200,7 @@ export function createGizmoDrag(
 
   function endGesture() {
     press = null
-    session.display.gizmoPointer = null
+    display.setGizmoDragged(false)
     figure.showsActiveOnly = false
     highlight(null)
   }

@@ -20,14 +20,12 @@ export function createTransformGizmo(
   const state = session.edit
   const pivot = new Object3D()
   pivot.name = 'Tavik操作轴会话中心'
-  session.display.gizmoPivot = pivot
   const figure = new GizmoFigure(pivot)
   let attachedRoots: readonly Object3D[] = []
   let facesAreKnown = false
 
   function createTransformGizmo() {
-    session.shell.scene.add(pivot, figure)
-    session.display.gizmoHandles.push(figure)
+    display.addGizmo(pivot, figure)
     navigation.bindGizmosToActiveView()
   }
 

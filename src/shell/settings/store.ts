@@ -1,5 +1,9 @@
 import { pageStorage, readStoredText, writeStoredText } from '../../base/storage/storage.ts'
-import type { Appearance } from '../../base/view/settings_record.ts'
+import {
+  type Appearance,
+  type DisplaySettings,
+  defaultDisplaySettings,
+} from '../../base/view/settings_record.ts'
 import type { App } from '../app.ts'
 import { displaySettingsStorageKey, readDisplaySettings } from '../core/stored_settings.ts'
 
@@ -16,9 +20,20 @@ export function createSettingsStore({ session: { shell } }: App) {
     return writeStoredText(pageStorage(), displaySettingsStorageKey, JSON.stringify(shell.chosenSettings))
   }
 
+  function keepSettings(changes: Partial<DisplaySettings>, { forThisModel = false } = {}) {
+    Object.assign(shell.displaySettings, changes)
+    if (!forThisModel) Object.assign(shell.chosenSettings, changes)
+  }
+
+  /** Fields that another version stored go as well. */
+  function forgetSettings() {
+    shell.displaySettings = { ...defaultDisplaySettings }
+    shell.chosenSettings = { ...defaultDisplaySettings }
+  }
+
   function wearAppearance(given: Partial<Appearance> = {}) {
     Object.assign(shell.displaySettings, shell.chosenSettings, given)
   }
 
-  return { loadDisplaySettings, saveDisplaySettings, wearAppearance }
+  return { loadDisplaySettings, saveDisplaySettings, keepSettings, forgetSettings, wearAppearance }
 }
