@@ -2,11 +2,11 @@ import { facadeFile } from '../tests/support/fixtures.ts'
 import { startPhone } from '../tests/support/page_driver.ts'
 import { ms } from './figures.ts'
 import {
-  framesPerSecond,
   installOpenProbe,
   type ProbedWindow,
   readProbe,
   timeCoreAlone,
+  turnedFramesPerSecond,
   watchHeap,
 } from './probes.ts'
 
@@ -38,9 +38,7 @@ export async function measureFacade(): Promise<Record<string, string>> {
     await (await picker).setFiles(path)
     await viewer.toastText('已打开：')
     const { decodeStarted, decodeEnded, installed, firstFrame, longestTask } = await readProbe(viewer.page)
-    const turning = await framesPerSecond(viewer.page, () =>
-      viewer.drag([{ from: { x: 100, y: 500 }, to: { x: 320, y: 560 } }], 60),
-    )
+    const turning = await turnedFramesPerSecond(viewer)
     const decode = decodeEnded - decodeStarted
     return {
       'core alone': `${ms(coreAlone)} (open ${ms(core.open)}, objects ${ms(core.touch)})`,

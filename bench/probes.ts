@@ -1,4 +1,5 @@
 import type { CDPSession, Page } from 'playwright-core'
+import type { Viewer } from '../tests/support/page_driver.ts'
 
 /** Times in milliseconds on the page's clock. */
 export interface OpenProbe {
@@ -7,6 +8,8 @@ export interface OpenProbe {
   /** The model stands in the scene, with its index, layers and materials. */
   installed: number
   firstFrame: number
+  /** How many frames showed a model. */
+  modelFrames: number
   longestTask: number
 }
 
@@ -21,7 +24,14 @@ const MODEL_FRAME_VERTICES = 2000
  */
 export function installOpenProbe(page: Page) {
   return page.addInitScript((modelFrameVertices: number) => {
-    const probe: OpenProbe = { decodeStarted: 0, decodeEnded: 0, installed: 0, firstFrame: 0, longestTask: 0 }
+    const probe: OpenProbe = {
+      decodeStarted: 0,
+      decodeEnded: 0,
+      installed: 0,
+      firstFrame: 0,
+      modelFrames: 0,
+      longestTask: 0,
+    }
     Object.assign(window, { probe })
 
     window.Worker = class extends Worker {
@@ -60,9 +70,11 @@ export function installOpenProbe(page: Page) {
     // The next frame may be late, while the graphics card still works on this one.
     const noteDrawn = (count: number) => {
       if (!isSeen) return
+      const drawnBefore = vertices
       vertices += count
-      if (probe.decodeEnded && !probe.firstFrame && vertices > modelFrameVertices)
-        probe.firstFrame = performance.now()
+      if (!probe.decodeEnded || drawnBefore > modelFrameVertices || vertices <= modelFrameVertices) return
+      probe.firstFrame ||= performance.now()
+      probe.modelFrames++
     }
     context.drawElements = function (mode, count, type, offset) {
       noteDrawn(count)
@@ -109,24 +121,28 @@ export async function watchHeap(page: Page) {
   }
 }
 
-/** Frames that the page presents while `action` runs, per second. */
-export async function framesPerSecond(page: Page, action: () => Promise<void>): Promise<number> {
-  await page.evaluate(() => {
-    const count = { frames: 0, started: performance.now(), running: true }
-    Object.assign(window, { frameCount: count })
-    const next = () => {
-      count.frames++
-      if (count.running) requestAnimationFrame(next)
-    }
-    requestAnimationFrame(next)
-  })
-  await action()
-  return page.evaluate(() => {
-    const count = (window as unknown as { frameCount: { frames: number; started: number; running: boolean } })
-      .frameCount
-    count.running = false
-    return (count.frames * 1000) / (performance.now() - count.started)
-  })
+/**
+ * Frames that draw the model while a finger turns it, per second. Like a real one it moves on whether the page is ready or not: it
+ * would otherwise rest while a frame is drawn.
+ */
+export async function turnedFramesPerSecond({ page, touch }: Viewer, milliseconds = 2000): Promise<number> {
+  const frames = () => page.evaluate(() => (window as unknown as ProbedWindow).probe.modelFrames)
+  await touch('touchStart', [{ x: 60, y: 500 }])
+  const before = await frames()
+  const started = performance.now()
+  const moves: Promise<unknown>[] = []
+  let time = 0
+  while (time < milliseconds) {
+    await page.waitForTimeout(16)
+    time = performance.now() - started
+    const part = time / milliseconds
+    moves.push(touch('touchMove', [{ x: 60 + 300 * part, y: 500 + 60 * part }]))
+  }
+  await Promise.all(moves)
+  const drawn = (await frames()) - before
+  const seconds = (performance.now() - started) / 1000
+  await touch('touchEnd', [])
+  return drawn / seconds
 }
 
 /**

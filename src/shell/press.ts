@@ -13,20 +13,32 @@ const secondTapDelayMs = doubleTapMs + 20
  */
 export function createPress({ session, notices }: App) {
   const state = session.shell
+  /** The finger was down for long enough; whether it rested shows with the next frame. */
+  let dueLongPress: { readonly take: () => void; readonly frame: number } | null = null
 
+  /** The browser tells of moves only before a frame, and while a large model turns, that may be long after the finger moved. */
   function startLongPress(work: () => void) {
     clearLongPressTimer()
     state.longPressFired = false
-    state.longPressTimer = window.setTimeout(() => {
-      state.longPressTimer = 0
+    const take = () => {
+      clearLongPressTimer()
       state.longPressFired = true
       work()
+    }
+    state.longPressTimer = window.setTimeout(() => {
+      dueLongPress = { take, frame: requestAnimationFrame(take) }
     }, longPressMs)
+  }
+
+  function takeDueLongPress() {
+    dueLongPress?.take()
   }
 
   function clearLongPressTimer() {
     window.clearTimeout(state.longPressTimer)
     state.longPressTimer = 0
+    if (dueLongPress) cancelAnimationFrame(dueLongPress.frame)
+    dueLongPress = null
   }
 
   function putFingerDown(pointerId: number, place: Pick<Finger, 'view' | 'x' | 'y'>) {
@@ -106,6 +118,7 @@ export function createPress({ session, notices }: App) {
     startMoving,
     dropClickGuard,
     startLongPress,
+    takeDueLongPress,
     clearLongPressTimer,
     endPress,
     endDoubleTap,

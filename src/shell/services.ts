@@ -156,6 +156,9 @@ export interface ShellServices {
   /** A finger that rests so long does this; its release is no tap then. */
   startLongPress(work: () => void): void
 
+  /** The finger is lifted where it went down, maybe before the frame that would have shown that it rested. */
+  takeDueLongPress(): void
+
   /** The press moves or is joined by another finger: it won't become a long one any more. */
   clearLongPressTimer(): void
 

@@ -30,6 +30,8 @@ export function createTouchApp(
     clearTimeout: (timer: number) => clearTimeout(timer),
   })
   vi.stubGlobal('window', page)
+  vi.stubGlobal('requestAnimationFrame', (frame: () => void) => setTimeout(frame, 16))
+  vi.stubGlobal('cancelAnimationFrame', (frame: number) => clearTimeout(frame))
 
   session.opened.currentModel = new Group()
   session.views.quadViewActive = view !== 'single'

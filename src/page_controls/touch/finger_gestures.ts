@@ -114,6 +114,7 @@ export function createFingerGestures(
   function release(event: PointerEvent, view: ViewportKey) {
     const finger = lift(event.pointerId)
     if (!finger) return
+    if (finger.mayTap && !isBeyondTap(event, finger)) shell.takeDueLongPress()
     const wasLongPress = shell.endPress()
     const sample = toPointerSample(event, quadViewOf(view))
     if (drawsRectangle(event.pointerId)) {

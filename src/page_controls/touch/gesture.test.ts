@@ -17,7 +17,9 @@ describe.each(['single', 'iso'] as const)('in the view "%s"', (view) => {
     ['two fingers', 'down 1, down 2, up 2, up 1', ''],
     ['two fingers, the first lifted first', 'down 1, down 2, up 1, up 2', ''],
     ['a long press', 'down 1, wait 520, up 1', 'long press'],
-    ['a long press that moves afterwards', 'down 1, wait 520, move 1 to 40, up 1 at 40', 'long press'],
+    ['a long press that moves afterwards', 'down 1, wait 540, move 1 to 40, up 1 at 40', 'long press'],
+    ['a drag that a busy page hears of late', 'down 1, wait 520, move 1 to 40, up 1 at 40', ''],
+    ['a quick one that it hears of at its end', 'down 1, wait 520, up 1 at 40', ''],
     ['a finger that moves before it rests', 'down 1, move 1 to 13, wait 600, up 1', ''],
     ['a second finger during the wait', 'down 1, wait 300, down 2, wait 600, up 2, up 1', ''],
     ['a finger that the system takes away', 'down 1, cancel 1', ''],
@@ -69,7 +71,7 @@ describe.each(['single', 'iso'] as const)('in the view "%s"', (view) => {
     ['lost with the focus', 'blur, up 1 at 80', ''],
   ])('a window selection that is %s', (_end, line, arrives) => {
     const { app, arrived, play, leftovers } = createTouchApp(view, { isObjectUnderFinger: false })
-    play('down 1, wait 520, move 1 to 80')
+    play('down 1, wait 540, move 1 to 80')
     expect(app.session.selection.rectangleGesture?.currentX).toBe(280)
     play(line)
     expect(arrived.join()).toBe(arrives)
