@@ -14,43 +14,6 @@ import type { SectionScene } from './section/section_scene.ts'
 
 /** What the folders above may call. */
 export interface DisplayServices {
-  // Whole-model passes; nobody calls the wrapped operations directly
-
-  /** Rebuilds the records of these objects and of what is below them; answers what is drawn of them. */
-  runRecordBuildPass(changed: readonly Object3D[]): readonly Object3D[]
-
-  /** Rebuilds the materials for the display mode. */
-  runDisplayModePass(options?: { refreshHighlights?: boolean }): void
-
-  /** The same with pauses; inside `withPassCacheInSteps`. */
-  displayModePassInSteps(options?: { refreshHighlights?: boolean }): Generator<void, void>
-
-  /** Colours selected and locked objects. */
-  runMaterialPass(): void
-
-  /** Decides what is drawn: of the whole model, or of these objects when nothing else changed. */
-  runVisibilityPass(changed?: readonly Object3D[]): void
-
-  /** Places annotation texts anew. */
-  runAnnotationLabelPass(): void
-
-  /** Draws the scene in one display mode, for a quad view or a capture. */
-  runQuadDisplayModePass(mode: DisplayMode, camera: Camera, options?: { dynamicBounds?: boolean }): void
-
-  // Settings
-
-  /**
-   * Changes settings, does what has to follow, and saves them. With `forThisModel` they hold only until another model is
-   * opened.
-   */
-  changeSettings(changes: Partial<DisplaySettings>, options?: { forThisModel?: boolean }): void
-
-  /** Brings all settings into a page or a model that was only just opened, and saves them. */
-  applyDisplaySettings(): void
-
-  /** Schedules the label level of detail: at most every 120 ms, at once when forced. */
-  scheduleAnnotationLodUpdate(forced?: boolean): void
-
   // Start-up, in this order
 
   /** Dresses the section plane, the workplane grid and the world grid and adds them to the scene. */
@@ -58,8 +21,6 @@ export interface DisplayServices {
 
   /** Builds the viewer's own lights and adds them to the scene. */
   createViewerLights(): void
-
-  // When the model goes
 
   // Redraw. Say what happened, and the next frame shows it; `redraw.ts` tells what that promises.
 
@@ -104,6 +65,17 @@ export interface DisplayServices {
   /** Runs the draws of a picture that has so many pixels for a CSS pixel of the view: what is thin grows with it. */
   drawForPicture(pixelScale: number, draw: () => void): void
 
+  /** Draws the scene in one display mode, for a quad view or a capture. */
+  runQuadDisplayModePass(mode: DisplayMode, camera: Camera, options?: { dynamicBounds?: boolean }): void
+
+  /** The canvas takes the size of its place on the page, in the resolution of the settings. */
+  fitCanvas(): void
+
+  /** Nothing is drawn in the single view for as long as this says so; `forced` is asked for a picture that shall be drawn all the same. */
+  holdFramesWhile(isHeld: (camera: Camera, forced?: boolean) => boolean): void
+
+  isFrameHeld(camera: Camera, forced?: boolean): boolean
+
   // Navigation in progress
 
   readonly navigationActivity: Pick<NavigationActivityTracker, 'bind' | 'clear'>
@@ -117,9 +89,56 @@ export interface DisplayServices {
   /** In quad view: a gizmo is being dragged. */
   quadSceneInteractionActive(): boolean
 
-  // Merged copies that are drawn in place of the model's objects
+  // Settings, and what the file says about the display
 
-  // Materials. Whole-model passes run through the shell's pass entry points.
+  /**
+   * Changes settings, does what has to follow, and saves them. With `forThisModel` they hold only until another model is
+   * opened.
+   */
+  changeSettings(changes: Partial<DisplaySettings>, options?: { forThisModel?: boolean }): void
+
+  /** Brings all settings into a page or a model that was only just opened, and saves them. */
+  applyDisplaySettings(): void
+
+  /** Shows the open file in its own display modes, as far as it has any. */
+  takeFileAppearance(): void
+
+  /** Builds the open file's lights. */
+  loadFileLights(): void
+
+  // Passes over the whole model
+
+  /** Rebuilds the records of these objects and of what is below them; answers what is drawn of them. */
+  runRecordBuildPass(changed: readonly Object3D[]): readonly Object3D[]
+
+  /** Rebuilds the materials for the display mode. */
+  runDisplayModePass(options?: { refreshHighlights?: boolean }): void
+
+  /** The same with pauses; inside `withPassCacheInSteps`. */
+  displayModePassInSteps(options?: { refreshHighlights?: boolean }): Generator<void, void>
+
+  /** Colours selected and locked objects. */
+  runMaterialPass(): void
+
+  /** The same, with pauses, for a model of which everything wears its base materials. */
+  drawStatesInSteps(): Generator<void, void>
+
+  /** Decides what is drawn: of the whole model, or of these objects when nothing else changed. */
+  runVisibilityPass(changed?: readonly Object3D[]): void
+
+  /** Places annotation texts anew. */
+  runAnnotationLabelPass(): void
+
+  /** Runs a change of the selection: its first passes cover only what changed. */
+  runSelectionTransition<Result>(change: () => Result): Result
+
+  /** Runs a material pass for changed objects, or for all where the section cuts: it dresses all of them at once. */
+  runPassFor(objects: readonly Object3D[], pass: () => void): void
+
+  /** Empties the filters; true when they had hidden anything. */
+  clearFilters(): boolean
+
+  // Materials
 
   /** Ends every temporary material state: section clipping, highlight, render order, label size. */
   restoreBaseMaterials(): void
@@ -127,52 +146,33 @@ export interface DisplayServices {
   /** Releases the display materials of an object made in this session and puts its loaded material back. */
   disposeSessionObjectMaterials(object: Object3D): void
 
-  /** The same, with pauses, for a model of which everything wears its base materials. */
-  drawStatesInSteps(): Generator<void, void>
-
-  /** The section plane cuts, or objects still wear what they got for it. */
-  isModelCut(): boolean
-
-  /** Runs a material pass for changed objects, or for all where the section cuts: it dresses all of them at once. */
-  runPassFor(objects: readonly Object3D[], pass: () => void): void
-
   /** Gives meshes whose display mode depends on the view their material for the current view. */
   refreshDisplayModeOverrides(): void
 
   /** Releases every material made for the quad views. */
   clearQuadModeCaches(): void
 
-  // What the file says about the display
-
-  /** Shows the open file in its own display modes, as far as it has any. */
-  takeFileAppearance(): void
-
-  // Lights
-
-  /** Builds the open file's lights. */
-  loadFileLights(): void
+  /** Recolours a layer's objects on the next frame. */
+  scheduleLayerDisplayRefresh(layerIndex: number): void
 
   // Annotations
 
-  /** Gives texts that lie in a plane their flat stand-in; before the model index is built. */
-  buildPlanarLabelProxies(): void
+  /** Schedules the label level of detail: at most every 120 ms, at once when forced. */
+  scheduleAnnotationLodUpdate(forced?: boolean): void
 
   /**
-   * Sizes and turns the labels for the camera; wrapped by `display.runAnnotationLabelPass`. In a picture with more pixels for each
+   * Sizes and turns the labels for the camera; wrapped by `runAnnotationLabelPass`. In a picture with more pixels for each
    * CSS pixel of the view, smaller ones can be read; text dots keep apart in the one of the four views that is `pictured`.
    */
   updateAnnotationDisplay(pixelScale?: number, pictured?: ViewKey): void
 
+  /** Gives texts that lie in a plane their flat stand-in; before the model index is built. */
+  buildPlanarLabelProxies(): void
+
   /** Takes a rebuilt label's picture and size over to its flat stand-in. */
   refreshPlanarLabelProxy(sprite: Sprite): void
 
-  // Model edges
-
-  /** Puts the transform gizmo into the scene: its handles, and the object that it moves them by. */
-  addGizmo(pivot: Object3D, handles: Object3D): void
-
-  /** While a handle is dragged the views don't navigate. */
-  setGizmoDragged(isDragged: boolean): void
+  // Edges
 
   readonly edgeTaskTracker: EdgeTaskTracker
 
@@ -205,8 +205,30 @@ export interface DisplayServices {
   /** Draws these lines over everything, each where its object stands, in place of those of the analysis before. */
   showAnalysedEdges(lines: ReadonlyMap<Object3D, EdgeLines>): void
 
-  /** Recolours a layer's objects on the next frame. */
-  scheduleLayerDisplayRefresh(layerIndex: number): void
+  // What can be seen, and where
+
+  /**
+   * A box of its own around what is visible and a section leaves of it, without a few small things that strayed far away.
+   * `withCutAway`: as without a section.
+   */
+  currentVisibleBounds(options?: { withCutAway?: boolean }): Box3
+
+  /** The same for the near and far planes of a camera: parallel views leave out what strayed far away. */
+  boundsToClip(camera: ViewCamera): Box3
+
+  /** Recomputes the scene's boxes after objects came, went, moved or changed. */
+  updateSceneBounds(): void
+
+  /** The box around what is visible is found anew when it is asked for. */
+  invalidateVisibleBounds(): void
+
+  /** What the user works on from now on: views, tools and picks take their measure from it. An empty box changes nothing. */
+  setWorkingBounds(box: Box3 | null): void
+
+  /** What the user may see now, with the object where there is one. Mostly the first few of thousands do for an answer. */
+  shownThings(): Generator<ShownThing>
+
+  // The section plane
 
   /** Puts the section plane there. The cut itself follows with `applySectionClipping`. */
   placeSectionPlane(place: Pick<SectionSnapshot, 'position' | 'quaternion' | 'scale'>, settings: object): void
@@ -217,8 +239,18 @@ export interface DisplayServices {
   /** The slab follows the typing; a depth of 0 on the way to another one does not switch it off for good. */
   previewSectionDepth(depthMillimeters: number): void
 
+  /** Makes the placed plane what is selected, or no longer; the selected objects are not touched. */
+  setSectionPlaneSelected(selected: boolean): void
+
   /** Takes the plane away, and the cut with it. */
   removeSectionPlane(): void
+
+  /** What of the section plane stands in the scene. */
+  readonly sectionScene: SectionScene
+
+  readonly sectionCaps: SectionCaps
+
+  // Its cut
 
   /** Cuts the model with the plane. */
   applySectionClipping(): void
@@ -232,6 +264,9 @@ export interface DisplayServices {
   /** The same while something moves: at once where that is quick, else when the calls have stopped. */
   scheduleSectionCapRebuild(): void
 
+  /** The section plane cuts, or objects still wear what they got for it. */
+  isModelCut(): boolean
+
   /** True when a world point of an object lies on the kept side of the cut, or the cut does not concern it. */
   isKeptBySection(object: Object3D, point: Vector3): boolean
 
@@ -241,7 +276,10 @@ export interface DisplayServices {
   /** The box around what the cut leaves of an object, given its box; empty when nothing is left. */
   boxKeptBySection(object: Object3D, box: Box3): Box3
 
-  // World grid
+  // Workplane and world grid
+
+  /** Points are placed and drawings start on this plane, and its grid shows where it lies. */
+  setWorkplane(workplane: WorkplaneRecord): void
 
   setWorldGridEnabled(enabled: boolean, options?: { announce?: boolean }): void
 
@@ -250,49 +288,14 @@ export interface DisplayServices {
 
   syncWorldGridControls(): void
 
-  /** Points are placed and drawings start on this plane, and its grid shows where it lies. */
-  setWorkplane(workplane: WorkplaneRecord): void
-
   /** One line object in the look of the grids. */
   createGridLine(points: readonly Point3[], color: number | string, opacity: number): LineSegments
 
-  /** What of the section plane stands in the scene. */
-  readonly sectionScene: SectionScene
-  readonly sectionCaps: SectionCaps
-  /** Recomputes the scene's boxes after objects came, went, moved or changed. */
-  updateSceneBounds(): void
-  /** The box around what is visible is found anew when it is asked for. */
-  invalidateVisibleBounds(): void
+  // The transform gizmo
 
-  /**
-   * A box of its own around what is visible and a section leaves of it, without a few small things that strayed far away.
-   * `withCutAway`: as without a section.
-   */
-  currentVisibleBounds(options?: { withCutAway?: boolean }): Box3
+  /** Puts the transform gizmo into the scene: its handles, and the object that it moves them by. */
+  addGizmo(pivot: Object3D, handles: Object3D): void
 
-  /** What the user works on from now on: views, tools and picks take their measure from it. An empty box changes nothing. */
-  setWorkingBounds(box: Box3 | null): void
-
-  /** The same for the near and far planes of a camera: parallel views leave out what strayed far away. */
-  boundsToClip(camera: ViewCamera): Box3
-
-  /** What the user may see now, with the object where there is one. Mostly the first few of thousands do for an answer. */
-  shownThings(): Generator<ShownThing>
-
-  /** Runs a change of the selection: its first passes cover only what changed. */
-  runSelectionTransition<Result>(change: () => Result): Result
-
-  /** Nothing is drawn in the single view for as long as this says so; `forced` is asked for a picture that shall be drawn all the same. */
-  holdFramesWhile(isHeld: (camera: Camera, forced?: boolean) => boolean): void
-
-  isFrameHeld(camera: Camera, forced?: boolean): boolean
-
-  /** Makes the placed plane what is selected, or no longer; the selected objects are not touched. */
-  setSectionPlaneSelected(selected: boolean): void
-
-  /** Empties the filters; true when they had hidden anything. */
-  clearFilters(): boolean
-
-  /** The canvas takes the size of its place on the page, in the resolution of the settings. */
-  fitCanvas(): void
+  /** While a handle is dragged the views don't navigate. */
+  setGizmoDragged(isDragged: boolean): void
 }

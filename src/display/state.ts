@@ -39,8 +39,6 @@ export interface DisplayModeSwitchRecord {
 
 /** This folder's slice of the session state. */
 export interface DisplayState {
-  /** Sits at the selection's centre; never a movable root itself. */
-  gizmoPivot: Object3D | null
   // World boxes, each one object for the whole session, changed in place. Any may be empty.
 
   readonly modelBounds: Box3
@@ -53,7 +51,6 @@ export interface DisplayState {
   /** The visible boxes are out of date; read them through `currentVisibleBounds`. */
   visibleBoundsStale: boolean
 
-  displayModeSwitchRecord: DisplayModeSwitchRecord | null
   // What the next frame has to do: set in `redraw.ts`, and ticked off by those who draw
 
   /** Rises whenever the model looks different. */
@@ -82,6 +79,8 @@ export interface DisplayState {
   /** The edge batch is adding lines right now. */
   edgeStepRuns: boolean
 
+  // How a frame is drawn
+
   /** While a view in another display mode than that of the settings is drawn: its mode. */
   drawnDisplayMode: DisplayMode | null
   /** The file's view that it stands for, where objects have display modes of their own. */
@@ -92,6 +91,11 @@ export interface DisplayState {
   /** The view is on the move: what is too fine to be seen then is left out. */
   viewMoving: boolean
 
+  // What the objects wear
+
+  displayModeSwitchRecord: DisplayModeSwitchRecord | null
+  /** The selection change that runs right now. */
+  selectionTransition: SelectionTransition | null
   /** What the running material pass is limited to; null: the whole model. */
   objectsOfPass: readonly Object3D[] | null
   /** State clones made by the highlight pass; disposed by `restoreBaseMaterials`. */
@@ -101,12 +105,18 @@ export interface DisplayState {
   /** Every material made for the quad views. */
   readonly quadOwnedMaterials: Set<Material>
 
+  // Edges
+
   /** An edge batch has begun and not completed. */
   edgeBatchRunning: boolean
   /** The share of the objects that it has looked at. */
   edgeBatchProgress: number
   /** Handle of the batch's pending animation frame, 0 when none. */
   edgeBuildFrame: number
+  /** What the edge analysis found, drawn over everything. */
+  edgeAnalysisLines: ReadonlyMap<Object3D, EdgeLines>
+
+  // Lights
 
   /** The viewer's own lights. */
   readonly viewerLightRig: Group
@@ -116,6 +126,8 @@ export interface DisplayState {
   fileHemisphereLight: HemisphereLight | null
   fileEnvironmentMap: Texture | null
   groundShadowPlane: Mesh | null
+
+  // The section plane and its cut
 
   sectionPlaneState: SectionPlaneState
   sectionPlanePlaced: boolean
@@ -141,17 +153,19 @@ export interface DisplayState {
   /** What the group shows. */
   sectionCaps: readonly SectionCap[]
 
+  // Workplane and world grid
+
   workplane: WorkplaneRecord
   /** Visible while a workplane is shown. */
   readonly workplaneGridGroup: Group
-
   /** One child group per plane, tagged `worldGridPlane` "xy", "xz" or "yz". */
   readonly worldGridGroup: Group
-  /** The selection change that runs right now. */
-  selectionTransition: SelectionTransition | null
-  /** The edges that it found, which are drawn over everything. */
-  edgeAnalysisLines: ReadonlyMap<Object3D, EdgeLines>
-  /** What the gizmos show in the scene. Of the four views only the active one draws it. */
+
+  // The transform gizmo
+
+  /** Sits at the selection's centre; never a movable root itself. */
+  gizmoPivot: Object3D | null
+  /** What it shows in the scene. Of the four views only the active one draws it. */
   readonly gizmoHandles: Object3D[]
   /** A pointer drags a handle; the views don't navigate meanwhile. */
   gizmoIsDragged: boolean
@@ -159,14 +173,12 @@ export interface DisplayState {
 
 export function createDisplayState(): DisplayState {
   return {
-    gizmoPivot: null,
     modelBounds: new Box3(),
     workingBounds: new Box3(),
     drawnBounds: new Box3(),
     visibleBounds: new Box3(),
     visibleBoundsStale: true,
 
-    displayModeSwitchRecord: null,
     renderRevision: 0,
     nonEdgeRenderRevision: 0,
     changes: [],
@@ -188,6 +200,8 @@ export function createDisplayState(): DisplayState {
     annotationsLeftOut: new Set(),
     viewMoving: false,
 
+    displayModeSwitchRecord: null,
+    selectionTransition: null,
     objectsOfPass: null,
     ownedDisplayMaterials: [],
     modelMeshListCache: null,
@@ -196,6 +210,7 @@ export function createDisplayState(): DisplayState {
     edgeBatchRunning: false,
     edgeBatchProgress: 0,
     edgeBuildFrame: 0,
+    edgeAnalysisLines: new Map(),
 
     viewerLightRig: new Group(),
     fileLights: [],
@@ -219,10 +234,9 @@ export function createDisplayState(): DisplayState {
 
     workplane: worldXYWorkplane(),
     workplaneGridGroup: new Group(),
-
     worldGridGroup: new Group(),
-    selectionTransition: null,
-    edgeAnalysisLines: new Map(),
+
+    gizmoPivot: null,
     gizmoHandles: [],
     gizmoIsDragged: false,
   }

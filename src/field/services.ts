@@ -3,11 +3,6 @@ import type { CaptureContext, CaptureSession, CaptureSettings } from './records.
 
 /** What the folders above may call. */
 export interface FieldServices {
-  /** Makes the dialog that finds and replaces texts. */
-  createTextFindReplace(): void
-
-  // When the model goes
-
   // Panel-number search
 
   /** Opens the field panel and closes what would lie over it. */
@@ -23,6 +18,9 @@ export interface FieldServices {
   applyFilters(): void
 
   // Find and replace
+
+  /** Makes the dialog that finds and replaces texts. */
+  createTextFindReplace(): void
 
   /** Hides the dialog. */
   closeTextFindReplace(): void

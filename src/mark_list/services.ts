@@ -28,26 +28,8 @@ export interface MarkListServices {
   /** Stored markups take the place of all others; `savedAspect`: width by height of the view that they were stored with. */
   restoreMarkups(stored: readonly MarkupRecord[], savedAspect: number, holder: MarkupHolder): void
 
-  /** Markups whose view is back, seen in the single view with this width by height, point again at what they pointed at. */
-  fitMarkups(markups: readonly MarkupRecord[], savedAspect: number): void
-
-  /** Runs a change of places that is none of the user's: what lies in storage is known to do so afterwards. */
-  keepStored(move: () => void): void
-
-  /** When the single view, or one of the four, gets another width by height: what points at a panel goes on pointing at it. */
-  moveMarkupsWithView(formerAspect: number, aspect: number, quadView?: ViewKey): void
-
-  /** These lie in storage now, as they are. */
-  noteStoredMarkups(markups: readonly Pick<MarkupRecord, 'id'>[], holder: MarkupHolder): void
-
-  /** It does so, with this holder or any, and was not changed since. */
-  isMarkupStored(markup: MarkupRecord, holder?: MarkupHolder): boolean
-
-  /** What is fixed on the screen is about this component. */
-  assignMarkups(markups: readonly MarkupRecord[], component: MarkedComponent): void
-
-  /** It was drawn in this view, and points right in it alone. */
-  noteDrawnIn(markups: readonly MarkupRecord[], view: MarkedView): void
+  /** The markup of this id. */
+  findMarkup(id: string): MarkupRecord | null
 
   // What does not stand yet
 
@@ -57,13 +39,21 @@ export interface MarkListServices {
   /** The text of a new mark is being written, which will go there; null when no more. */
   writeTextAt(place: Partial<MarkupRecord> | null): void
 
-  /** Of a new mark that does not stand yet. */
+  /** What was typed of it so far; empty when none is being written. */
   textBeingWritten(): string
 
-  // Selection of markups
+  // Which of them lie in storage
 
-  /** The markup of this id. */
-  findMarkup(id: string): MarkupRecord | null
+  /** These lie in storage now, as they are. */
+  noteStoredMarkups(markups: readonly Pick<MarkupRecord, 'id'>[], holder: MarkupHolder): void
+
+  /** It does so, with this holder or any, and was not changed since. */
+  isMarkupStored(markup: MarkupRecord, holder?: MarkupHolder): boolean
+
+  /** Runs a change of places that is none of the user's: what lies in storage is known to do so afterwards. */
+  keepStored(move: () => void): void
+
+  // Selection of markups
 
   /** That markup becomes the whole markup selection; an empty id clears it. */
   selectMarkup(id: string): void
@@ -74,11 +64,33 @@ export interface MarkListServices {
   /** The selected markups in the order of the list. */
   selectedMarkups(): MarkupRecord[]
 
+  /** Those of the selected marks that are measurements. */
+  selectedMeasurements(): MeasurementMark[]
+
   /** Empties the markup selection. */
   clearMarkupSelection(): void
 
-  /** True when the markup is bound to an object that was removed in the session, or tells the radius of what is no circle any more. */
-  isMarkupOnRemovedObject(markup: MarkupRecord): boolean
+  // What they are about, and where they stand
+
+  /** Where the marks stand in a view now. */
+  readonly places: MarkupPlaces
+
+  /** What is fixed on the screen is about this component. */
+  assignMarkups(markups: readonly MarkupRecord[], component: MarkedComponent): void
+
+  /** It was drawn in this view, and points right in it alone. */
+  noteDrawnIn(markups: readonly MarkupRecord[], view: MarkedView): void
+
+  /** Markups whose view is back, seen in the single view with this width by height, point again at what they pointed at. */
+  fitMarkups(markups: readonly MarkupRecord[], savedAspect: number): void
+
+  /** When the single view, or one of the four, gets another width by height: what points at a panel goes on pointing at it. */
+  moveMarkupsWithView(formerAspect: number, aspect: number, quadView?: ViewKey): void
+
+  // What they are bound to
+
+  /** Where bound points and normals are now, and on which objects. */
+  readonly bindings: MarkBindings
 
   /** Ties a world point to an object; null when the object's matrix cannot be inverted. */
   bindPointToObject(object: Object3D, point: Point3): ObjectBinding | null
@@ -86,15 +98,9 @@ export interface MarkListServices {
   /** The object's id in the file, else its scene uuid, else an empty text. */
   bindingObjectKey(object: Object3D | null | undefined): string
 
-  /** Where bound points and normals are now, and on which objects. */
-  readonly bindings: MarkBindings
+  /** True when the markup is bound to an object that was removed in the session, or tells the radius of what is no circle any more. */
+  isMarkupOnRemovedObject(markup: MarkupRecord): boolean
 
   /** A mark also goes while this says so of it. */
   countAsGone(isGone: (markup: MarkupRecord) => boolean): void
-
-  /** Those of the selected marks that are measurements. */
-  selectedMeasurements(): MeasurementMark[]
-
-  /** Where the marks stand in a view now. */
-  readonly places: MarkupPlaces
 }

@@ -106,8 +106,6 @@ export interface MarkupToolsServices {
   /** Where the ray through the pointer meets a plane. */
   pickMarkupPlanePoint(pointer: PointerRecord, plane: PlaneFrame | null): MarkupPlanePick
 
-  // Facts of a markup
-
   // Text dialog
 
   /** Applies the dialog. */
@@ -127,6 +125,8 @@ export interface MarkupToolsServices {
 
   /** The arrow size of a slider, 1 to 5, written back beside it. */
   readArrowSizeLevel(input: HTMLInputElement, output: HTMLElement): number
+
+  // What the markups show, and where
 
   /** A tap on a mark that is part of something selects that. */
   selectInstead(selectOwner: (mark: MeasurementMark) => boolean): void

@@ -17,8 +17,6 @@ import type {
 
 /** What the folders above may call. */
 export interface MeasureServices {
-  // When the model goes
-
   // Tools and their dialogs
 
   /** Asks for the label style and then starts the tool; false when it is none that measures. */
@@ -63,8 +61,6 @@ export interface MeasureServices {
 
   /** The distinct roots of the selection that could be analysed. */
   selectedAnalysisRoots(): Object3D[]
-
-  // Units
 
   // Marks and what they are bound to
 

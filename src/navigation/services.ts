@@ -21,8 +21,6 @@ export interface NavigationServices {
   /** Zooming goes toward what two fingers hold, or the mouse points at. */
   installZoomHold(): void
 
-  // When the model goes
-
   // The single view
 
   /** Width by height of the viewport element. */
@@ -37,28 +35,56 @@ export interface NavigationServices {
    */
   followViewport(width: number, height: number): void
 
+  /** Lets the single view follow the fingers, in the same time however long a frame takes. */
+  stepOrbit(frameTime: number): void
+
+  /** Drops what rotation, panning and zooming are still to come. */
+  stopMainOrbitMotion(): void
+
   /** No gizmo drag, quad view or dialog stands against navigating in the single view. */
   canEnableMainOrbitControls(): boolean
 
   /** Binds the controls to the element that takes the current tool's pointers. */
   routeOrbitInputForTool(options?: { recoverOrbitInput?: boolean }): void
 
-  /** Drops what rotation, panning and zooming are still to come. */
-  stopMainOrbitMotion(): void
+  /** Near and far for what is visible. */
+  updateCameraClipRange(): void
 
   /** Takes the camera of the file's "Perspective" view; false when the file has no usable one. */
   applyFilePerspectiveView(): boolean
 
-  // Scene boxes and framing
-
-  /** Near and far for what is visible. */
-  updateCameraClipRange(): void
+  // Framing
 
   /** Fills the single view with a box, from a direction (target to camera) or the current one. */
   frameCameraToBox(box: Box3 | null, direction?: Vector3 | null): void
 
   /** Shows a preset that fills the view with a box; by default with what is visible. */
   frameViewPreset(preset?: ViewKey, box?: Box3): void
+
+  /** Frames a box from a side, the way from it to the eye: in the free one of four views, or in the single one, which becomes free. */
+  frameFreeView(box: Box3, side: Vector3): void
+
+  /** A view is not fitted anew for as long as this says that something is drawn over it. */
+  leaveWhileDrawnOver(isDrawnOver: (quadView: ViewKey | '') => boolean): void
+
+  // Double tap and focus
+
+  /** The box that a focus on the selection frames; null without one. */
+  focusTargetBox(): Box3 | null
+
+  /** Frames the single view; empty when there was nothing to frame. */
+  frameForDoubleTap(target?: FramingTarget | ''): FramingTarget | ''
+
+  /** Frames one quad view; empty when there was nothing to frame. */
+  frameQuadView(view: ViewKey, options?: { selectionOnly?: boolean; allOnly?: boolean }): FramingTarget | ''
+
+  /** What views are framed to while marks are selected. */
+  focusOnMarks(focus: MarkFocus): void
+
+  /** The same for selected objects; null for none. */
+  focusOnSelection(bounds: () => Box3 | null): void
+
+  // Beside bars and panels
 
   /** The parts of a view that no bar or panel lies over. */
   freeViewParts(view: ViewportKey): readonly PicturePart[]
@@ -77,19 +103,30 @@ export interface NavigationServices {
   /** What the single view was just brought to takes its middle once the open panel closes. */
   awaitRoom(): void
 
-  // Double tap and focus
+  // What lies below a finger
 
-  /** The box that a focus on the selection frames; null without one. */
-  focusTargetBox(): Box3 | null
+  /** The ray through a finger, and what it hits of the model. */
+  readonly ray: PickRay
 
-  /** Frames the single view; empty when there was nothing to frame. */
-  frameForDoubleTap(target?: FramingTarget | ''): FramingTarget | ''
+  /**
+   * What a pointer hits in the model, nearest first: visible and on the kept side of a cut. Lines count within a radius.
+   * Fine curves take long: who wants only surfaces says so.
+   */
+  modelHitsAt(
+    pointer: PointerRecord,
+    radiusPx: number,
+    isWanted?: (object: Object3D) => boolean,
+  ): Intersection[]
 
-  /** Frames one quad view; empty when there was nothing to frame. */
-  frameQuadView(view: ViewKey, options?: { selectionOnly?: boolean; allOnly?: boolean }): FramingTarget | ''
+  /** Makes ready, with pauses, what the first tap on a new model would wait for. */
+  lookThroughModel(): Generator<void, void>
 
-  /** Frames a box from a side, the way from it to the eye: in the free one of four views, or in the single one, which becomes free. */
-  frameFreeView(box: Box3, side: Vector3): void
+  // Pointing out
+
+  /** Shows a box of the model for a moment. */
+  pointOut(box: Box3): void
+
+  endPointingOut(): void
 
   // Axis gizmo
 
@@ -112,9 +149,6 @@ export interface NavigationServices {
 
   stopAutoOrbit(options?: { closePanel?: boolean }): void
 
-  /** Lets the single view follow the fingers, in the same time however long a frame takes. */
-  stepOrbit(frameTime: number): void
-
   /** Turns the view by the time since the last frame. */
   stepAutoOrbit(frameTime: number): void
 
@@ -129,12 +163,17 @@ export interface NavigationServices {
 
   closeAutoOrbitPanel(): void
 
-  applyNamedView(view: NamedViewRecord, options?: { announce?: boolean; applyMode?: boolean }): boolean
+  // Named views
+
+  /** The named views that the file brings. */
+  readFileNamedViews(): NamedViewRecord[]
 
   /** Of the view that is worked in, or of one of the four; empty for the single one. */
   currentCameraAsNamedView(name?: string, id?: string, view?: ViewKey | ''): NamedViewRecord
 
-  // Quad views
+  applyNamedView(view: NamedViewRecord, options?: { announce?: boolean; applyMode?: boolean }): boolean
+
+  // The four views
 
   /** The single view comes back as it was, or goes on where the active one of the four is. */
   setQuadViewEnabled(on: boolean, options?: { carryActiveView?: boolean }): void
@@ -157,50 +196,18 @@ export interface NavigationServices {
 
   fitQuadViewToBounds(view: ViewKey, box?: Box3): boolean
 
+  setQuadViewsLinked(on: boolean, options?: { announce?: boolean }): void
+
   /** Moves the linked views after the given one. */
   syncLinkedQuadViews(view: ViewKey): void
 
-  setQuadViewsLinked(on: boolean, options?: { announce?: boolean }): void
-
   updateQuadViewLinkToggle(): void
 
-  // View titles and quick settings
+  // Their titles
 
   handleQuadTitleClick(view: ViewKey): void
 
   cancelQuadTitleClick(): void
 
   maximizeQuadView(view: ViewKey): void
-
-  /**
-   * What a pointer hits in the model, nearest first: visible and on the kept side of a cut. Lines count within a radius.
-   * Fine curves take long: who wants only surfaces says so.
-   */
-  modelHitsAt(
-    pointer: PointerRecord,
-    radiusPx: number,
-    isWanted?: (object: Object3D) => boolean,
-  ): Intersection[]
-
-  /** The same for a new model, whose first tap may come at once. */
-  lookThroughModel(): Generator<void, void>
-
-  /** Shows a box of the model for a moment. */
-  pointOut(box: Box3): void
-
-  endPointingOut(): void
-
-  /** The ray through a finger, and what it hits of the model. */
-  readonly ray: PickRay
-  /** What views are framed to while marks are selected. */
-  focusOnMarks(focus: MarkFocus): void
-
-  /** The same for selected objects; null for none. */
-  focusOnSelection(bounds: () => Box3 | null): void
-
-  /** A view is not fitted anew for as long as this says that something is drawn over it. */
-  leaveWhileDrawnOver(isDrawnOver: (quadView: ViewKey | '') => boolean): void
-
-  /** The named views that the file brings. */
-  readFileNamedViews(): NamedViewRecord[]
 }

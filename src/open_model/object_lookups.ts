@@ -36,7 +36,7 @@ const objectTypeLabels: Readonly<Partial<Record<ObjectType | 'Unknown', string>>
 
 /**
  * Answers for any scene object what comes from it and its ancestors. All walks end below the model root. Inside a
- * whole-model pass the shell's cache answers for objects that were asked about before.
+ * whole-model pass the pass cache answers for objects that were asked about before.
  */
 export function createObjectLookups({ session, opened }: App) {
   const state = session.opened

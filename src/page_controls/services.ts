@@ -31,12 +31,17 @@ export interface PageControlsServices {
   /** Fits the drawing buffer and the cameras to the viewport element. */
   resizeViewport(): void
 
-  openTutorial(): void
+  // Settings and tutorial
 
   /** Shows the settings in their controls. */
   syncSettingsControls(): void
 
-  // Pointers
+  openTutorial(): void
+
+  /** The tutorial was closed by the user in this or an earlier session. */
+  isTutorialSeen(): boolean
+
+  // Privacy and online services
 
   /** Asks the host for the user's consent and keeps the page's copy in step with it. */
   syncPrivacyChoice(): void
@@ -50,7 +55,4 @@ export interface PageControlsServices {
   readNetworkState(): void
 
   runAutomaticNoticeCheck(): void
-
-  /** The tutorial was closed by the user in this or an earlier session. */
-  isTutorialSeen(): boolean
 }

@@ -6,7 +6,7 @@ import type { RectangleGesture } from './records.ts'
 
 /**
  * A long press on an object toggles it in the selection; on empty space it begins a window. The zoom tool begins its
- * rectangle at once. Either way the shell's pointer handlers move the rectangle's corner and say when it is finished.
+ * rectangle at once. Either way the page's pointer handlers move the rectangle's corner and say when it is finished.
  */
 export function createRectangleGestures({ ui, session, shell, navigation, views, selection }: App) {
   const state = session.selection

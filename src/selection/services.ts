@@ -29,6 +29,8 @@ export interface SelectionCommandOptions {
 
 /** What the folders above may call. */
 export interface SelectionServices {
+  // Commands that wait for a selection
+
   /** Runs the command when the selection qualifies, else waits for it. False without a model. */
   startSelectionCommand(label: string, execute: () => void, options?: SelectionCommandOptions): boolean
 
@@ -37,12 +39,19 @@ export interface SelectionServices {
 
   cancelPendingCommand(options?: { announce?: boolean }): boolean
 
-  // When the model goes
-
-  // Picking
+  // Taps in "select"
 
   /** The select tool's answer to a tap in the single view or the active quad view. */
   handleSelectTap(tap: PointerRecord, view?: ViewportKey): void
+
+  /** What lies over the model gets a tap in "select" first, the latest of those who ask for it before the others. */
+  takeTapsBefore(take: (tap: PointerRecord) => boolean): void
+
+  /** Whether this tap would be the second of a double tap that frames the view. Changes nothing. */
+  isSecondTap(event: PointerLike, view?: ViewKey | 'single'): boolean
+
+  /** Frames the earlier selection, or everything, when the tap completes a double tap; true when it did. */
+  handleDoubleTapFraming(tap: PointerRecord, view?: ViewportKey): boolean
 
   /** Menu command: selects the placed section plane. */
   quickSelectSectionPlane(): boolean
@@ -75,17 +84,16 @@ export interface SelectionServices {
   /** A copy of the selected items. */
   currentSelectionItems(): SelectionItem[]
 
+  /** The outermost movable roots of the selection; none when anything in it is locked. */
+  transformableRoots(): Object3D[]
+
+  selectionHasLocked(items?: readonly SelectionItem[]): boolean
+
   /** The object lies in the open model and was not removed. */
   isAttachedToModel(object: Object3D | null | undefined): boolean
 
   /** Stored items that still stand for exactly these objects; empty when they don't. */
   restorableSelectionItems(items: readonly SelectionItem[], objects: readonly Object3D[]): SelectionItem[]
-
-  /** After a text or a layer was given another name: what is selected is described with it. */
-  refreshSelectedNames(): void
-
-  /** What is selected, in a few words: of several things the one that was tapped last, and how many there are. */
-  nameSelection(): string
 
   /** After the index of components was built: what was selected before is described by its component as well. */
   refreshSelectedComponent(): void
@@ -157,11 +165,18 @@ export interface SelectionServices {
 
   dropSnapPreview(): void
 
+  /** Reads the snap dialog. */
+  readObjectSnapOptions(): void
+
+  // Picking a workplane
+
   /** Taps choose a workplane from now on; the empty mode ends that. */
   pickWorkplane(mode: WorkplanePickMode): void
 
   /** A point of the workplane that is being picked was tapped. */
   keepWorkplanePoint(point: Point3): void
+
+  // What of the model lies near a pointer
 
   /** The first mesh face under a pointer. */
   meshHitAt(pointer: PointerRecord): Intersection | null
@@ -178,6 +193,15 @@ export interface SelectionServices {
    */
   seenEdgesNear(pointer: PointerRecord, isWanted?: (step: EdgeStep) => boolean): Iterable<EdgeStep>
 
+  /**
+   * The curves near a pointer, each with the steps of it that pass there, the nearest first; some are hidden. The lines of texts and
+   * dimensions are no curves.
+   */
+  curveHitsNear(pointer: PointerRecord): [Line, CurveHit[]][]
+
+  /** Of each of them that no surface hides the nearest place; the nearest curve first. */
+  seenCurvesNear(pointer: PointerRecord): CurveHit[]
+
   /** What a pointer touches of the filled cut of the section plane. */
   cutFaceAt(pointer: PointerRecord): CutFaceHit | null
 
@@ -190,19 +214,10 @@ export interface SelectionServices {
     groupOf: (object: Object3D) => Object3D,
   ): Map<Object3D, readonly Object3D[]>
 
-  /**
-   * The curves near a pointer, each with the steps of it that pass there, the nearest first; some are hidden. The lines of texts and
-   * dimensions are no curves.
-   */
-  curveHitsNear(pointer: PointerRecord): [Line, CurveHit[]][]
+  /** Starts building the picking trees of a new model in idle time. */
+  scheduleBoundsTreeBuild(root: Object3D, options?: { maximumTriangles?: number }): void
 
-  /** Of each of them that no surface hides the nearest place; the nearest curve first. */
-  seenCurvesNear(pointer: PointerRecord): CurveHit[]
-
-  /** Reads the snap dialog. */
-  readObjectSnapOptions(): void
-
-  // Boxes
+  // Boxes and framing
 
   /** World box of an object; texts that only have a size on the screen count as a small box. */
   selectionBoundsWithLabels(object: Object3D): Box3
@@ -230,6 +245,15 @@ export interface SelectionServices {
   /** Refreshes card, details and buttons; after every selection change. */
   renderSelectionDetails(): void
 
+  /** More lines about what is selected, for the list in the field panel. */
+  describeWith(describe: (objects: readonly Object3D[]) => string[]): void
+
+  /** After a text or a layer was given another name: what is selected is described with it. */
+  refreshSelectedNames(): void
+
+  /** What is selected, in a few words: of several things the one that was tapped last, and how many there are. */
+  nameSelection(): string
+
   /** As the card counts: a group is as many objects as it has, a placed block is one. */
   selectedObjectCount(): number
 
@@ -237,26 +261,4 @@ export interface SelectionServices {
   selectedKinds(): string
 
   updateSelectionToolButtons(): { selectedMembers: Object3D[]; selectionLocked: boolean }
-
-  // Bounds trees
-
-  /** Starts building the picking trees of a new model in idle time. */
-  scheduleBoundsTreeBuild(root: Object3D, options?: { maximumTriangles?: number }): void
-
-  /** More lines about what is selected, for the list in the field panel. */
-  describeWith(describe: (objects: readonly Object3D[]) => string[]): void
-
-  /** The outermost movable roots of the selection; none when anything in it is locked. */
-  transformableRoots(): Object3D[]
-
-  selectionHasLocked(items?: readonly SelectionItem[]): boolean
-
-  /** Frames the earlier selection, or everything, when the tap completes a double tap; true when it did. */
-  handleDoubleTapFraming(tap: PointerRecord, view?: ViewportKey): boolean
-
-  /** What lies over the model gets a tap in "select" first, the latest of those who ask for it before the others. */
-  takeTapsBefore(take: (tap: PointerRecord) => boolean): void
-
-  /** Whether this tap would be the second of a double tap that frames the view. Changes nothing. */
-  isSecondTap(event: PointerLike, view?: ViewKey | 'single'): boolean
 }

@@ -124,7 +124,7 @@ export interface SessionEditServices {
   /** Makes the gizmos and puts their handles into the scene. */
   createTransformGizmo(): void
 
-  /** Installs the gizmo's window listeners; they must come before the shell's own. */
+  /** Installs the gizmo's window listeners; they must come before those of the views. */
   installGizmoListeners(): void
 
   /** Switches the gizmo on or off. */

@@ -24,13 +24,21 @@ export interface ToolGuideOptions {
 
 /** What the folders above may call. */
 export interface ShellServices {
-  /** Keeps the dialog with the focused text field above the on-screen keyboard. */
-  installKeyboardSafeDialogs(): void
+  // Start-up
 
   /** Makes the renderer on the page's canvas. */
   createRenderer(): void
 
-  // When the model goes
+  loadDisplaySettings(): void
+
+  /** Keeps the dialog with the focused text field above the on-screen keyboard. */
+  installKeyboardSafeDialogs(): void
+
+  wireMenus(): void
+
+  wireColorPicker(): void
+
+  // What would be lost with the model
 
   /** What the user made with the open model and would lose with it, named in Chinese; empty for nothing. */
   unsavedWork(): string
@@ -55,7 +63,13 @@ export interface ShellServices {
   /** A short vibration, where the phone offers one. */
   vibrate(durationMs: number): void
 
-  // Step guide
+  // Tools and their step guide
+
+  /** Ends the tool that runs, starts this one and shows its guide. */
+  startTool(tool: RunningTool): void
+
+  /** Ends the tool that runs and switches to the mode. */
+  setToolMode(mode: SelectingMode): void
 
   /** Fills and shows the bar that leads through a tool's steps. */
   showToolGuide(title: string, text: string, options?: ToolGuideOptions): void
@@ -80,6 +94,9 @@ export interface ShellServices {
   /** The layers or the field panel is open. */
   isSidePanelOpen(): boolean
 
+  /** The shade lies behind whichever side panel is open. */
+  refreshScrim(): void
+
   closeColorPicker(): void
 
   // Dialogs
@@ -99,25 +116,13 @@ export interface ShellServices {
   /** Keeps Tab inside the dialog and closes it on Escape. */
   wireDialogKeys(dialog: HTMLElement, close: () => void): void
 
-  replaceFeatureIcon(
-    button: HTMLElement,
-    icon: string,
-    options?: { decorative?: boolean; size?: number },
-  ): void
-
-  // Tools and commands that wait for a selection
-
-  /** Ends the tool that runs, starts this one and shows its guide. */
-  startTool(tool: RunningTool): void
-
-  /** Ends the tool that runs and switches to the mode. */
-  setToolMode(mode: SelectingMode): void
-
-  /** False when storage refused. */
-  saveDisplaySettings(): boolean
+  // Settings
 
   /** These hold from now on; with `forThisModel` until another one is opened. */
   keepSettings(changes: Partial<DisplaySettings>, options?: { forThisModel?: boolean }): void
+
+  /** False when storage refused. */
+  saveDisplaySettings(): boolean
 
   /** All are as they were before the user chose any. */
   forgetSettings(): void
@@ -125,21 +130,7 @@ export interface ShellServices {
   /** The open model looks as given, and for the rest as the user chose last. */
   wearAppearance(given?: Partial<Appearance>): void
 
-  // Online services
-
-  /** Hands an anonymous event to the host; whether the call was made. */
-  recordUsageEvent(event: UsageEventId, outcome?: UsageOutcome, durationMs?: number): boolean
-
-  /** The device's safe area on one side, in CSS pixels. */
-  safeAreaInsetPx(side: 'left' | 'right' | 'top' | 'bottom'): number
-
-  /** The shade lies behind whichever side panel is open. */
-  refreshScrim(): void
-  loadDisplaySettings(): void
-  wireColorPicker(): void
-  wireMenus(): void
-
-  // The press in progress
+  // The fingers on the model
 
   /** It comes down on the model. No tap comes of the others any more, nor of this one unless it is awaited. */
   putFingerDown(pointerId: number, place: Pick<Finger, 'view' | 'x' | 'y'>): void
@@ -152,6 +143,8 @@ export interface ShellServices {
 
   /** What the finger was; none when it was not down. */
   liftFinger(pointerId: number): Finger | undefined
+
+  // The press in progress
 
   /** A finger that rests so long does this; its release is no tap then. */
   startLongPress(work: () => void): void
@@ -184,4 +177,18 @@ export interface ShellServices {
 
   /** That click has come, or another press has a click of its own. */
   dropClickGuard(): void
+
+  // The page and its host
+
+  replaceFeatureIcon(
+    button: HTMLElement,
+    icon: string,
+    options?: { decorative?: boolean; size?: number },
+  ): void
+
+  /** The device's safe area on one side, in CSS pixels. */
+  safeAreaInsetPx(side: 'left' | 'right' | 'top' | 'bottom'): number
+
+  /** Hands an anonymous event to the host; whether the call was made. */
+  recordUsageEvent(event: UsageEventId, outcome?: UsageOutcome, durationMs?: number): boolean
 }
