@@ -11,6 +11,7 @@ export function startUp(app: App) {
   shell.installKeyboardSafeDialogs()
   pageControls.readStoredState()
 
+  display.prepareCanvas()
   shell.createRenderer()
   display.createSceneObjects()
   markupTools.createPlanarMarkupGroup()

@@ -68,9 +68,6 @@ export interface DisplayServices {
   /** Draws the scene in one display mode, for a quad view or a capture. */
   runQuadDisplayModePass(mode: DisplayMode, camera: Camera, options?: { dynamicBounds?: boolean }): void
 
-  /** The canvas takes the size of its place on the page, in the resolution of the settings. */
-  fitCanvas(): void
-
   /** Nothing is drawn in the single view for as long as this says so; `forced` is asked for a picture that shall be drawn all the same. */
   holdFramesWhile(isHeld: (camera: Camera, forced?: boolean) => boolean): void
 
@@ -99,6 +96,12 @@ export interface DisplayServices {
 
   /** Brings all settings into a page or a model that was only just opened, and saves them. */
   applyDisplaySettings(): void
+
+  /** Before there is a renderer, which then gets the right picture at once. */
+  prepareCanvas(): void
+
+  /** The canvas takes the size of its place on the page, in the resolution of the settings. */
+  fitCanvas(): void
 
   /** Shows the open file in its own display modes, as far as it has any. */
   takeFileAppearance(): void

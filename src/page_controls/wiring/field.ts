@@ -132,13 +132,15 @@ function wireCapture({ ui, shell, field }: App) {
   })
 
   // The view of a turned phone has another shape. A keyboard changes the height alone.
-  let pageWidth = window.innerWidth
-  window.addEventListener('resize', () => {
-    if (window.innerWidth === pageWidth) return
-    pageWidth = window.innerWidth
-    field.applyCapturePreset()
-    void field.refreshCapturePreview()
-  })
+  let pageWidth = 0
+  new ResizeObserver(([page]) => {
+    const { width } = page!.contentRect
+    if (pageWidth > 0 && width !== pageWidth) {
+      field.applyCapturePreset()
+      void field.refreshCapturePreview()
+    }
+    pageWidth = width
+  }).observe(document.documentElement)
 
   ui.quadCaptureRefresh.addEventListener('click', () => field.refreshCapturePreview())
   const close = () => field.closeCaptureDialog()
