@@ -30,11 +30,12 @@ export function createAttributeEdits(
     objects: () => readonly Object3D[],
     change: () => StepOutcome,
     selectChanged: () => void,
+    extent?: { readonly onlyColors: boolean },
   ): StepOutcome {
     const changed = () => withParts(objects())
     structure.beginStructureEdit(changed())
     const outcome = change()
-    structure.registerStructureEdit(changed())
+    structure.registerStructureEdit(changed(), extent)
     if (outcome === true) selectChanged()
     return outcome
   }

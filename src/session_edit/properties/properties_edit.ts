@@ -39,6 +39,13 @@ const reversed = ({ object, before, after }: StateChange): StateChange => ({
   after: before,
 })
 
+const isRecolouring = ({ before, after }: StateChange) =>
+  after.attributes === before.attributes &&
+  after.name === before.name &&
+  after.userStrings === before.userStrings &&
+  after.hidden === before.hidden &&
+  after.lock === before.lock
+
 /** Changes name, layer, colour, visibility, lock and custom attributes as one edit. */
 export function createPropertiesEdit(
   { session, opened, selection, edit }: App,
@@ -144,6 +151,7 @@ export function createPropertiesEdit(
       () => roots,
       () => changeEach(changes, writeState),
       () => edit.reselectObjects(shown, 'mixed', { preserveView: true, selectionItems }),
+      { onlyColors: changes.every(isRecolouring) },
     )
   }
 

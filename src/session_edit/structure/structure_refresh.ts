@@ -30,12 +30,17 @@ export function createStructureRefresh({
     else display.replace(objects, change)
   }
 
-  function registerStructureEdit(objects: readonly Object3D[]) {
-    const present = display.runRecordBuildPass(objects)
-    replace(objects, () => display.runPassFor(present, display.runDisplayModePass))
-    display.updateSceneBounds()
-    notices.tell('componentsChanged')
+  function registerStructureEdit(objects: readonly Object3D[], { onlyColors = false } = {}) {
     const left = objects.filter((object) => opened.isDescendantOf(object, session.opened.currentModel))
+    const indexed = onlyColors ? [...new Set(drawnOf(left))] : []
+    // The index knows no colours. Only annotations, whose parts have no record, are looked at as a whole.
+    const staysIndexed = onlyColors && indexed.every(opened.objectRecordOf)
+    const present = staysIndexed ? indexed : display.runRecordBuildPass(objects)
+    replace(objects, () => display.runPassFor(present, display.runDisplayModePass))
+    if (!staysIndexed) {
+      display.updateSceneBounds()
+      notices.tell('componentsChanged')
+    }
     replace(objects, () => display.runVisibilityPass(left))
     if (present.some(isPlainMesh)) display.scheduleEdgeBatch()
     display.scheduleAnnotationLodUpdate(true)
