@@ -75,7 +75,11 @@ export function createLabelLod({ ui, session, display }: App, lookups: ObjectLoo
     const candidates: { annotation: LogicalAnnotation; span: number; distance: number }[] = []
     for (const annotation of state.logicalAnnotations) {
       const { root, members, anchor, bounds } = annotation
-      if (!members.some((member) => dataOf(member).tavikBaseVisible === true)) continue
+      if (!members.some((member) => dataOf(member).tavikBaseVisible === true)) {
+        // When its layer is shown, it comes with those that have room, and not with all others before.
+        leftOut.add(annotation)
+        continue
+      }
       // The four views have cameras of their own: what this one doesn't see may be in another.
       const isInView =
         session.views.quadViewActive ||

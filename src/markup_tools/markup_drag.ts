@@ -80,8 +80,9 @@ export function createMarkupDrag(
 
   function endMarkupDrag(pointerId: number): boolean {
     const drag = dragNow()
+    // Also when its markup has gone: that may come back, and is not dragged then.
+    if (latest?.pointerId === pointerId) latest = null
     if (drag?.pointerId !== pointerId) return false
-    latest = null
     if (layer.hasPointerCapture(pointerId)) layer.releasePointerCapture(pointerId)
     // A mere tap says nothing about the view.
     if (drag.last.type === 'pointermove') notices.tell('marksTouched')

@@ -84,6 +84,16 @@ test('a heavy drawing keeps its largest labels, all lines, all texts and what is
   expect(shown(far)).toEqual([false, true])
 })
 
+test('what was hidden and is shown again waits until there is room for its label', () => {
+  const hidden = dimension([0, 0, -100], 50)
+  for (const { userData } of hidden.members) userData['tavikBaseVisible'] = false
+  app.display.updateAnnotationLabelLod()
+  expect(app.session.display.annotationsLeftOut.has(hidden)).toBe(true)
+  for (const { userData } of hidden.members) userData['tavikBaseVisible'] = true
+  app.display.updateAnnotationLabelLod()
+  expect(shown(hidden)).toEqual([true, true])
+})
+
 test('while the camera moves, passes come every 120 ms, and one after the last move', () => {
   vi.useFakeTimers({ now: 1_000_000 })
   const pass = vi.fn(() => app.display.updateAnnotationLabelLod())
