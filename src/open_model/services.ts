@@ -38,7 +38,7 @@ export interface OpenModelServices {
   closeModel(): void
 
   /** Closes the menus; without a model says so, naming the feature, and answers false. */
-  requireOpenModel(feature: string): boolean
+  requireOpenModel(feature?: string): boolean
 
   /** Millimetres per unit of the open model; null when its unit is unknown. */
   millimetersPerModelUnit(): number | null

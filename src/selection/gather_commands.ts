@@ -2,7 +2,6 @@ import type { Object3D } from 'three'
 import type { SelectionItem } from '../shell/records.ts'
 import type { App } from './app.ts'
 import { collectSelectableItems } from './core/collectors.ts'
-import { requireModel } from './require_model.ts'
 import type { SelectableObjects } from './selectable_objects.ts'
 
 /** Select all, invert, and back to the previous selection. */
@@ -24,7 +23,7 @@ export function createGatherCommands(app: App, { isSeen, isSelectable, allowedPa
   }
 
   function selectAllVisible(): boolean {
-    if (!requireModel(app)) return false
+    if (!opened.requireOpenModel()) return false
     const { items, skippedLocked } = gatherSelectableItems()
     if (items.length === 0) {
       shell.showToast('当前可见范围没有符合过滤器的可选物件')
@@ -39,7 +38,7 @@ export function createGatherCommands(app: App, { isSeen, isSelectable, allowedPa
   }
 
   function invertSelection(): boolean {
-    if (!requireModel(app)) return false
+    if (!opened.requireOpenModel()) return false
     const { items } = gatherSelectableItems()
     const others = items.flatMap(unselectedOf)
     if (others.length > 0) {
@@ -68,7 +67,7 @@ export function createGatherCommands(app: App, { isSeen, isSelectable, allowedPa
   }
 
   function selectPrevious(): boolean {
-    if (!requireModel(app)) return false
+    if (!opened.requireOpenModel()) return false
     const previous = state.previousSelection
     if (!previous || previous.owner !== session.opened.currentModel || previous.items.length === 0) {
       shell.showToast('当前文件还没有可恢复的上一次选物记录')

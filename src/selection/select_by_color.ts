@@ -5,7 +5,6 @@ import { focusOpener, setShown } from '../page/elements/element_state.ts'
 import type { SelectionItem } from '../shell/records.ts'
 import type { App } from './app.ts'
 import { colorWithinTolerance } from './core/color_distance.ts'
-import { requireModel } from './require_model.ts'
 import type { SelectableObjects } from './selectable_objects.ts'
 
 /** Selects what looks alike: a colour, a tolerance, and every object that shows it. */
@@ -13,7 +12,7 @@ export function createSelectByColor(app: App, { isSeen }: SelectableObjects) {
   const { ui, session, shell, selection, opened } = app
 
   function openSelectByColorDialog() {
-    if (!requireModel(app)) return
+    if (!opened.requireOpenModel()) return
     const shown = [...session.opened.selectedMembers].map(objectDisplayColor).find((color) => color !== '')
     ui.selectByColorValue.value = shown ?? '#ffffff'
     ui.selectByColorToleranceValue.textContent = `${ui.selectByColorTolerance.value}%`

@@ -7,7 +7,6 @@ import type { SelectionItem } from '../shell/records.ts'
 import type { App } from './app.ts'
 import { collectCategoryRoots } from './core/collectors.ts'
 import type { ObjectCategories } from './object_categories.ts'
-import { requireModel } from './require_model.ts'
 import type { SelectableObjects } from './selectable_objects.ts'
 
 const foundLabels: Readonly<Record<string, string>> = {
@@ -31,7 +30,7 @@ export function createSelectByType(app: App, categories: ObjectCategories, { isS
 
   function selectByType(category: string) {
     if (category === 'measurement') selectMeasurements()
-    else if (requireModel(app)) selectObjects(category)
+    else if (opened.requireOpenModel()) selectObjects(category)
   }
 
   function selectMeasurements() {

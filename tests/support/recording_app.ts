@@ -9,6 +9,7 @@ import { createGroupRegistry } from '../../src/open_model/core/group_registry.ts
 import { createSurfaceGroups } from '../../src/open_model/core/surface_groups.ts'
 import { createModelUnit } from '../../src/open_model/model_unit.ts'
 import { createPassCache } from '../../src/open_model/pass_cache.ts'
+import { createRequireModel } from '../../src/open_model/require_model.ts'
 import { createSelected } from '../../src/open_model/selected.ts'
 import { createSession } from '../../src/session.ts'
 import { createSettingsStore } from '../../src/shell/settings/store.ts'
@@ -66,10 +67,17 @@ export function createRecordingApp(): { app: App; calls: [name: string, ...args:
   })
   Object.assign(app.markupTools, { markedViews: createMarkedViews(app) })
   Object.assign(app.views, createShownView(app))
-  Object.assign(app.opened, createPassCache(app), createModelUnit(app), createSelected(app), {
-    groups: createGroupRegistry(),
-    surfaceGroups: createSurfaceGroups(),
-  })
+  Object.assign(
+    app.opened,
+    createRequireModel(app),
+    createPassCache(app),
+    createModelUnit(app),
+    createSelected(app),
+    {
+      groups: createGroupRegistry(),
+      surfaceGroups: createSurfaceGroups(),
+    },
+  )
   app.display.runSelectionTransition = (change) => change()
   app.edit.performEdit = app.session.edit.sessionHistory.perform
   return { app, calls }
