@@ -220,10 +220,11 @@ export function createSectionPanel(
     const hadPlane = state.sectionPlanePlaced
     let other = copyAsJson(sectionSnapshot(), null)
     const exchange = () => {
-      const shown = copyAsJson(sectionSnapshot(), null)
+      const next = other
+      // Before anything can fail: the exchange that takes a failed one back must find it.
+      other = copyAsJson(sectionSnapshot(), null)
       resetSectionPlane()
-      if (other?.created) placeSectionPlane(other)
-      other = shown
+      if (next?.created) placeSectionPlane(next)
       return true
     }
     return edit.performEdit({ label, undo: exchange, redo: exchange, sparesModel: true }, () => {

@@ -164,6 +164,42 @@ test('a cut that another one replaces, that is reset or deleted comes back, with
   }
 })
 
+test('a cut stays when an undo that would bring another one fails half-way', () => {
+  const { app } = openRow(1)
+  const { planeTools, edit, display } = app
+  const log = vi.spyOn(console, 'error').mockImplementation(() => {})
+  planeTools.recenterSectionPlane()
+  const stored = planeTools.sectionSnapshot()
+  planeTools.restoreSectionPlane({ ...stored, created: true, position: [1, 0, 0] })
+  planeTools.restoreSectionPlane({ ...stored, created: true, position: [2, 0, 0] })
+  vi.spyOn(display, 'placeSectionPlane').mockImplementationOnce(() => {
+    throw new Error('no memory')
+  })
+  expect(edit.runHistoryStep('undo')).toBe(false)
+  expect(planeTools.sectionSnapshot()).toMatchObject({ created: true, position: [2, 0, 0] })
+  log.mockRestore()
+})
+
+test('of a smallest box that fails half-way nothing is left', () => {
+  const { app, panels, select } = openRow(1)
+  const { session, measure, edit } = app
+  const log = vi.spyOn(console, 'error').mockImplementation(() => {})
+  const mark = measure.createMeasurementMark
+  let count = 0
+  measure.createMeasurementMark = (...given) => {
+    if (++count === 2) throw new Error('no memory')
+    return mark(...given)
+  }
+  select(panels[0]!)
+  edit.createMinimumBoundingBox()
+  expect([count, session.markList.markupRecords, session.opened.currentModel!.children]).toEqual([
+    2,
+    [],
+    panels,
+  ])
+  log.mockRestore()
+})
+
 test('the view of an issue that shows the present cut again is no step', () => {
   const { app } = openRow(1)
   const { planeTools, edit, session } = app

@@ -41,7 +41,7 @@ export function createMinimumBoxCommand(
       shell.showToast('最小包围盒线框建立不完整，本次未生成结果')
       return
     }
-    let marks: readonly MeasurementMark[] = []
+    const marks: MeasurementMark[] = []
     const madeFrom = selection.currentSelectionItems()
     const undo = () =>
       changePresence(lines, () => {
@@ -55,7 +55,8 @@ export function createMinimumBoxCommand(
       })
     const make = () => {
       geometry.attach(lines)
-      marks = markSides(box, lines, groupId)
+      // One by one: if a later one fails, the others are taken back.
+      for (const side of box.dimensions) marks.push(markSide(side, lines, groupId))
       return true
     }
     const refusal = edit.performEdit({ label: '建立最小包围盒与长宽高', undo, redo }, make)
@@ -78,22 +79,24 @@ export function createMinimumBoxCommand(
     return groups.createTemporaryGroup(entries, { id, stopAt: session.opened.currentModel }).ok
   }
 
-  function markSides({ dimensions }: MinimumBox, lines: readonly Object3D[], groupId: string) {
-    return dimensions.map(({ label, value, isApproximate, start, end }) =>
-      measure.createMeasurementMark('distance', [start, end], value, {
-        prefix: `${label} `,
-        text: formatLength(value, opened.millimetersPerModelUnit(), isApproximate),
-        approximate: isApproximate,
-        pointObjects: lines[0]!,
-        sourceObjects: lines,
-        displayStyle: 'annotation',
-        details: {
-          method: 'minimum-oriented-bounding-box',
-          dimension: label,
-          minimumBoundingBoxGroupId: groupId,
-        },
-      }),
-    )
+  function markSide(
+    { label, value, isApproximate, start, end }: MinimumBox['dimensions'][number],
+    lines: readonly Object3D[],
+    groupId: string,
+  ): MeasurementMark {
+    return measure.createMeasurementMark('distance', [start, end], value, {
+      prefix: `${label} `,
+      text: formatLength(value, opened.millimetersPerModelUnit(), isApproximate),
+      approximate: isApproximate,
+      pointObjects: lines[0]!,
+      sourceObjects: lines,
+      displayStyle: 'annotation',
+      details: {
+        method: 'minimum-oriented-bounding-box',
+        dimension: label,
+        minimumBoundingBoxGroupId: groupId,
+      },
+    })
   }
 
   function takeAway(lines: readonly Object3D[], marks: readonly MeasurementMark[]) {

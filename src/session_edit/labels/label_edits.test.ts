@@ -84,6 +84,22 @@ test('when one label cannot be drawn, all keep their texts', () => {
   expect(toasts()).toEqual([])
 })
 
+test('labels that were drawn already look as before when the rest of the edit fails', () => {
+  const labels = [text('A', 3), text('B', 3)]
+  const { app, select, sizeOf } = openDrawing(...labels)
+  select(...labels)
+  const log = vi.spyOn(console, 'error').mockImplementation(() => {})
+  vi.spyOn(app.selection, 'refreshSelectedNames').mockImplementationOnce(() => {
+    throw new Error('no memory')
+  })
+  app.ui.batchAnnotationSize.value = '200'
+  app.edit.commitBatchAnnotationStyle()
+  expect(labels.map(sizeOf)).toEqual([3, 3])
+  expect(app.session.edit.sessionHistory.snapshot().canUndo).toBe(false)
+  expect(log).toHaveBeenCalledOnce()
+  log.mockRestore()
+})
+
 test('find and replace changes nothing that changed meanwhile or is locked', () => {
   const [title, note] = [text('A', 3), dot('B')]
   const { app, textOf } = openDrawing(title, note)

@@ -60,12 +60,15 @@ export function createLabelEdits(
     const undo = () => retrace(after, before)
     const redo = () => retrace(before, after)
     const refusal = edit.performEdit({ label, undo, redo }, () => {
-      drawLabels(
-        before,
-        targets.map((target, index) => change(before[index]!, target)),
-      )
-      // As they can be read again: a size may have been rounded.
-      after = before.map(({ owner }) => currentStateOf(owner)!)
+      try {
+        drawLabels(
+          before,
+          targets.map((target, index) => change(before[index]!, target)),
+        )
+      } finally {
+        // As they can be read again: a size may have been rounded. What goes wrong now is taken back from there, too.
+        after = before.map(({ owner }) => currentStateOf(owner)!)
+      }
       return !after.every((state, index) => isSameLabel(state, before[index]!))
     })
     if (refusal) shell.showToast(refusals[refusal])
