@@ -11,7 +11,6 @@ export function startUp(app: App) {
   shell.installKeyboardSafeDialogs()
   pageControls.readStoredState()
 
-  display.prepareCanvas()
   shell.createRenderer()
   display.createSceneObjects()
   markupTools.createPlanarMarkupGroup()

@@ -97,9 +97,6 @@ export interface DisplayServices {
   /** Brings all settings into a page or a model that was only just opened, and saves them. */
   applyDisplaySettings(): void
 
-  /** Before there is a renderer, which then gets the right picture at once. */
-  prepareCanvas(): void
-
   /** The canvas takes the size of its place on the page, in the resolution of the settings. */
   fitCanvas(): void
 

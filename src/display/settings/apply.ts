@@ -90,31 +90,20 @@ export function createSettingsApplication(app: App) {
     display.requestRedraw()
   }
 
-  /** The size of the canvas on the page, and how many pixels the settings give it for each of the page's. */
-  function canvasSize(maximumBufferSize = 0) {
+  /** All at once: each change of its size costs the graphics card a new picture, and blanks the one that is shown. */
+  function fitCanvas() {
+    const { renderer, displaySettings } = state
     const { clientWidth, clientHeight } = ui.viewport
+    const [width, height] = [Math.max(1, clientWidth), Math.max(1, clientHeight)]
+    const context = renderer.getContext()
+    maximumBufferSize ||= context.getParameter(context.MAX_RENDERBUFFER_SIZE)
     const ratio = renderPixelRatio({
-      quality: state.displaySettings.quality,
+      quality: displaySettings.quality,
       devicePixelRatio: window.devicePixelRatio,
       width: clientWidth || window.innerWidth,
       height: clientHeight || window.innerHeight,
       maximumBufferSize,
     })
-    return { width: Math.max(1, clientWidth), height: Math.max(1, clientHeight), ratio }
-  }
-
-  function prepareCanvas() {
-    const { width, height, ratio } = canvasSize()
-    ui.canvas.width = Math.floor(width * ratio)
-    ui.canvas.height = Math.floor(height * ratio)
-  }
-
-  /** All at once: each change of its size costs the graphics card a new picture, and blanks the one that is shown. */
-  function fitCanvas() {
-    const { renderer } = state
-    const context = renderer.getContext()
-    maximumBufferSize ||= context.getParameter(context.MAX_RENDERBUFFER_SIZE)
-    const { width, height, ratio } = canvasSize(maximumBufferSize)
     if (ratio === renderer.getPixelRatio() && renderer.getSize(drawnSize).equals({ x: width, y: height }))
       return
     renderer.setDrawingBufferSize(width, height, ratio)
@@ -133,5 +122,5 @@ export function createSettingsApplication(app: App) {
     page.setProperty('--glass-modal-opacity', Math.min(1, Math.max(0.9, opacity + 0.05)).toFixed(3))
   }
 
-  return { changeSettings, applyDisplaySettings, prepareCanvas, fitCanvas }
+  return { changeSettings, applyDisplaySettings, fitCanvas }
 }
