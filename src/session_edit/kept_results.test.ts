@@ -34,8 +34,9 @@ const stepsOfSession = 40
 /** What is kept for longer goes through more. */
 const stepsBetweenChecks = 4
 
-const taps = [80, 140, 200, 260, 320].flatMap((clientX) =>
-  [240, 320, 400, 480].map((clientY) => ({ clientX, clientY, pointerId: 1, pointerType: 'touch' })),
+/** Beside whole numbers: a ray that runs along a surface may hit it or not, as the last digit falls. */
+const taps = [80.3, 140.3, 200.3, 260.3, 320.3].flatMap((clientX) =>
+  [240.7, 320.7, 400.7, 480.7].map((clientY) => ({ clientX, clientY, pointerId: 1, pointerType: 'touch' })),
 )
 const searches = ['GB', 'x', 'y', 'steel', 'glass', '标高']
 
