@@ -84,6 +84,15 @@ test('what a filter looks for in a large model shows once the index has found it
   expect(passes).toEqual([false])
 })
 
+test('texts in a large model make room for the number of the selected panel once the index knows it', () => {
+  const { app, index } = searching([panel('GB-1')], { isLarge: true })
+  const passes: boolean[] = []
+  app.display.scheduleAnnotationLodUpdate = () => void passes.push(index.isIndexPending())
+  index.scheduleSearchIndexBuild()
+  vi.runAllTimers()
+  expect(passes).toEqual([false])
+})
+
 test('a number names the panel beside it as soon as one of the two was moved there', () => {
   const [near, far, text] = [panel('', 0), panel('', 100), new Group()]
   Object.assign(text.userData, { objectType: 'Text', annotation: { kind: 'Text', text: 'LB-7' } })

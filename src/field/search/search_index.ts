@@ -57,6 +57,8 @@ export function createSearchIndex(
   function* buildLater(build: Generator<void, void>): Generator<void, void> {
     yield* build
     selection.refreshSelectedComponent()
+    // Which text names the selected panel is known only now: that one comes before the others.
+    display.scheduleAnnotationLodUpdate(true)
     onBuiltLater()
   }
 
