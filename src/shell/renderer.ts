@@ -21,8 +21,6 @@ export function createRendererSetup({ ui, session: { shell }, notices }: App) {
       // Models in millimetres may lie kilometres from the origin.
       logarithmicDepthBuffer: true,
     })
-    // Until it is set, the renderer says that its view has no size, and lines are placed by that.
-    renderer.setViewport(0, 0, ui.canvas.width, ui.canvas.height)
     renderer.outputColorSpace = SRGBColorSpace
     renderer.shadowMap.enabled = false
     renderer.shadowMap.type = PCFShadowMap
