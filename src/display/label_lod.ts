@@ -149,5 +149,3 @@ export function createLabelLod({ ui, session, display }: App, lookups: ObjectLoo
     selectedAnnotationRoots,
   }
 }
-
-export type LabelLod = ReturnType<typeof createLabelLod>

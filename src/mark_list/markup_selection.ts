@@ -1,12 +1,9 @@
-import type { MarkupRecord } from '../base/markup/markup_record.ts'
-import { isMeasurement } from '../base/markup/markup_record.ts'
+import { isMeasurement, type MarkupRecord } from '../base/markup/markup_record.ts'
 import type { App } from './app.ts'
-import { createMarkupPlaces } from './markup_places.ts'
 
 /** Which markups are selected. Whoever changes it asks for a redraw of the markup layer. */
 export function createMarkupSelection(app: App) {
   const { session, markList } = app
-  const { isSeen } = createMarkupPlaces(app)
   const state = session.markList
 
   function findMarkup(id: string): MarkupRecord | null {
@@ -26,7 +23,9 @@ export function createMarkupSelection(app: App) {
   function selectedMarkups(): MarkupRecord[] {
     return state.markupRecords.filter(
       (markup) =>
-        state.selectedMarkupIds.has(markup.id) && isSeen(markup) && !markList.isMarkupOnRemovedObject(markup),
+        state.selectedMarkupIds.has(markup.id) &&
+        markList.places.isSeen(markup) &&
+        !markList.isMarkupOnRemovedObject(markup),
     )
   }
 
