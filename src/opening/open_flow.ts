@@ -111,7 +111,7 @@ export function createOpenFlow(app: App, parts: OpenFlowParts) {
 
     const startedAt = performance.now()
     const task = createModelLoadTask(file, {
-      createLoader: (decision) => parts.createParser(decision.channel, parseQuality(task)),
+      createLoader: (decision) => parts.createParser(decision.channel, parseQuality(task), task.file.size),
       onCancel: loadingScreen.showCancelling,
     })
     state.activeModelLoad = task

@@ -409,11 +409,12 @@ describe.each([false, true])('of a damaged file only what is damaged is lost (in
     await expect(decodeFile(await damagedFacade(damage), { slices })).rejects.toThrow('文件已损坏')
   })
 
-  test('a file without a sound object is refused', async () => {
+  test('a file without a sound object', async () => {
     const bytes = await damagedFacade(() => {})
     for (const { start } of indexArchive(bufferSource(bytes.buffer as ArrayBuffer))!.records)
       bytes[start + 48]! ^= 1
-    await expect(decodeFile(bytes, { slices })).rejects.toThrow('其中的对象都无法读取')
+    const { decodeStats } = (await decodeFile(bytes, { slices })).document
+    expect(decodeStats).toMatchObject({ isDamaged: true, readObjectCount: 0 })
   })
 })
 

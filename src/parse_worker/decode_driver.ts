@@ -1,4 +1,4 @@
-import type { DecodedDocument, LoadWarning } from '../base/model/decoded_document.ts'
+import type { DecodedDocument, DecodeStatistics, LoadWarning } from '../base/model/decoded_document.ts'
 import type { DecodedObjectRecord } from '../base/model/decoded_objects.ts'
 import { brepFaceTools } from './brep/face_tools.ts'
 import { clampChunkSize, retainsObjects } from './core/decode_budgets.ts'
@@ -8,7 +8,7 @@ import {
   readDocumentTables,
   readInstanceDefinitions,
 } from './document_tables.ts'
-import { WORKER_ERRORS } from './messages.ts'
+import type { DecodedShare, DocumentShare } from './messages.ts'
 import { extractObjectData, type ObjectReading } from './objects/object_data.ts'
 import { releaseTable, withCleanUp } from './reading/core_adapter.ts'
 import type { CoreLinetypeTable, ReadingCore } from './reading/core_types.ts'
@@ -30,8 +30,12 @@ export interface DecodeOptions {
   emitObjectChunk?(objects: DecodedObjectRecord[], processed: number, total: number): void
   /** Source objects per chunk. */
   objectChunkSize?: number
+  /** What this worker reads of the document; all of it when absent. */
+  share?: DocumentShare | undefined
   /** Takes the result; the core's copy of the document is released only afterwards. */
   emitDocument(document: DecodedDocument): void
+  /** Takes the result instead, unless the share is the first. */
+  emitShare?(result: DecodedShare): void
 }
 
 /**
@@ -40,12 +44,23 @@ export interface DecodeOptions {
  */
 export function decodeObjects(core: ReadingCore, payload: DocumentPayload, options: DecodeOptions): void {
   const byteLength = payload.buffer?.byteLength ?? payload.blob?.size ?? 0
-  const opened = readRhinoDocument(core, takeSource(payload))
+  const { share, warn, emitDocument, emitShare } = options
+  const opened = readRhinoDocument(core, takeSource(payload), share)
   withCleanUp(
     () => {
       const linetypes = opened.document.linetypes()
       withCleanUp(
-        () => options.emitDocument(decodeDocument(core, opened, linetypes, byteLength, options)),
+        () => {
+          if (share && share.at > 0) {
+            const { decodeStats } = readObjects(core, opened, linetypes, byteLength, options)
+            emitShare!({ decodeStats })
+            return
+          }
+          const definitions = readInstanceDefinitions(core, opened)
+          const { records, decodeStats } = readObjects(core, opened, linetypes, byteLength, options)
+          const objects = [...records, ...definitions]
+          emitDocument({ objects, ...readDocumentTables(core, opened, warn), decodeStats })
+        },
         () => releaseTable(core, linetypes),
       )
     },
@@ -60,13 +75,14 @@ function takeSource(payload: DocumentPayload): DocumentSource {
   return buffer ? { buffer } : { blob }
 }
 
-function decodeDocument(
+/** `records`: those that left in no chunk. */
+function readObjects(
   core: ReadingCore,
   opened: OpenedDocument,
   linetypes: CoreLinetypeTable,
   byteLength: number,
-  { displayQuality, warn, emitObjectChunk, objectChunkSize }: DecodeOptions,
-): DecodedDocument {
+  { displayQuality, warn, emitObjectChunk, objectChunkSize, share }: DecodeOptions,
+): { records: DecodedObjectRecord[]; decodeStats: DecodeStatistics } {
   const total = opened.objectCount
   const reading: ObjectReading = {
     core,
@@ -86,38 +102,36 @@ function decodeDocument(
     },
     warn,
   }
-  const definitions = readInstanceDefinitions(core, opened)
   const retained = retainsObjects(displayQuality, total, byteLength)
-  const chunkSize = emitObjectChunk ? clampChunkSize(objectChunkSize) : Number.POSITIVE_INFINITY
+  const chunkSize = emitObjectChunk && !share ? clampChunkSize(objectChunkSize) : Number.POSITIVE_INFINITY
 
   let records: DecodedObjectRecord[] = []
-  const flush = (processed: number) => {
-    if (!emitObjectChunk || records.length === 0) return
+  let processed = 0
+  const flush = (count: number) => {
+    if (!emitObjectChunk || (records.length === 0 && !share)) return
     const chunk = records
     records = []
-    emitObjectChunk(chunk, processed, total)
+    emitObjectChunk(chunk, count, total)
   }
 
-  let processed = 0
-  for (const object of opened.objects(retained)) {
-    const record = extractObjectData(object.geometry, object.attributes, reading)
-    if (record) records.push(record)
-    processed++
-    if (processed % chunkSize === 0) flush(processed)
+  for (const group of opened.groups(retained)) {
+    for (const object of group) {
+      const record = extractObjectData(object.geometry, object.attributes, reading)
+      if (record) records.push(record)
+      processed++
+      if (processed % chunkSize === 0) flush(processed)
+    }
+    // The page puts the groups of several workers in order by their number.
+    if (share) flush(processed)
   }
-  const missing = opened.missingObjects()
-  if (processed === 0 && missing.isDamaged) {
-    const message = '文件已损坏，其中的对象都无法读取，请重新获取文件'
-    throw Object.assign(new Error(message), { name: WORKER_ERRORS.documentOpen })
-  }
-  flush(total)
+  if (!share) flush(total)
 
   return {
-    objects: [...records, ...definitions],
-    ...readDocumentTables(core, opened, warn),
+    records,
     decodeStats: {
       sourceObjectCount: total,
-      ...missing,
+      readObjectCount: processed,
+      ...opened.missingObjects(),
       performanceBudgetApplied: displayQuality === 'performance',
       retainedDocumentObjectsForFastDecode: retained,
       ...reading.pointCloudDecodeStats,

@@ -38,7 +38,7 @@ export function createMessageLoop(host: WorkerHost): (message: WorkerRequest) =>
 
   async function decode(message: DecodeMessage): Promise<void> {
     decodeRequested = true
-    const { displayQuality, objectChunkSize } = message
+    const { displayQuality, objectChunkSize, share } = message
     const payload = { buffer: message.buffer, blob: message.blob }
     message.buffer = undefined
     message.blob = undefined
@@ -58,17 +58,20 @@ export function createMessageLoop(host: WorkerHost): (message: WorkerRequest) =>
       return
     }
     let answered = false
+    const answer = (reply: WorkerReply, buffers?: ArrayBuffer[]) => {
+      if (host.isMemoryRefused()) throw memoryAllocationError()
+      host.post(reply, buffers)
+      answered = true
+    }
     try {
       decodeObjects(core, payload, {
         displayQuality,
         objectChunkSize,
         warn: (warning) => host.post({ type: 'warning', data: warning }),
         emitObjectChunk: message.streamObjects === true ? emitObjectChunk : undefined,
-        emitDocument(data) {
-          if (host.isMemoryRefused()) throw memoryAllocationError()
-          host.post({ type: 'decode', data }, buffersOf(data.objects))
-          answered = true
-        },
+        share,
+        emitDocument: (data) => answer({ type: 'decode', data }, buffersOf(data.objects)),
+        emitShare: (data) => answer({ type: 'decode', data }),
       })
     } catch (error) {
       // The document has its one answer; whatever fails while the core cleans up no longer matters.

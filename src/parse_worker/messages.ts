@@ -29,15 +29,29 @@ interface Requests {
     streamObjects?: boolean
     /** Source objects per chunk, 64 to 2048; 512 when absent. */
     objectChunkSize?: number
+    /** Absent where one worker reads it all. */
+    share?: DocumentShare
   }
+}
+
+/** The document's objects came in chunks, and its tables come from another worker. */
+export type DecodedShare = Pick<DecodedDocument, 'decodeStats'>
+
+/** What one of several workers reads of a document: each `of`-th group of its objects, from the one at `at` on. */
+export interface DocumentShare {
+  at: number
+  of: number
 }
 
 /** From the worker, by the message's `type`. */
 interface Replies {
-  /** Objects in document order; those of all chunks and then those of the final reply are the document's objects. */
+  /**
+   * Objects in document order; those of all chunks and then those of the final reply are the document's objects. A worker with a
+   * share sends one chunk for each of its groups, even if none of its objects can be shown.
+   */
   'decode-chunk': { data: { objects: PackedList<DecodedObjectRecord> }; progress: DecodeProgress }
-  /** The worker ends itself after this reply. */
-  decode: { data: DecodedDocument }
+  /** The worker ends itself after this reply. With a share, only the first sends the document. */
+  decode: { data: DecodedDocument | DecodedShare }
   /** The page ends the worker after this reply. */
   error: { error: WorkerErrorDetail }
   warning: { data: LoadWarning }

@@ -222,6 +222,43 @@ test('a parser that runs out of memory is replaced once by one that reads the fi
   await viewer.close()
 })
 
+test('three workers read a large façade together', async () => {
+  const viewer = await phone.openViewer({
+    prepare: (page) =>
+      page.addInitScript(() => {
+        for (const [fact, value] of [
+          ['hardwareConcurrency', 8],
+          ['deviceMemory', 8],
+        ] as const)
+          Object.defineProperty(Navigator.prototype, fact, { get: () => value })
+        const readers = new Set<Worker>()
+        const ended = new Set<Worker>()
+        Object.assign(window, { readers, ended })
+        const { postMessage, terminate } = Worker.prototype
+        Worker.prototype.postMessage = function (this: Worker, message: { type: string }, ...rest: never[]) {
+          if (message.type === 'decode') readers.add(this)
+          postMessage.call(this, message, ...rest)
+        }
+        Worker.prototype.terminate = function () {
+          ended.add(this)
+          terminate.call(this)
+        }
+      }),
+  })
+  const { page } = viewer
+  const counts = () =>
+    page.evaluate(() => {
+      const { readers, ended } = window as unknown as Record<'readers' | 'ended', Set<Worker>>
+      return [readers.size, [...readers].filter((worker) => ended.has(worker)).length]
+    })
+  const { path } = await facadeFile({ panels: 8000, layers: 10 })
+  await viewer.chooseFile(path)
+  expect(await viewer.toastText('已打开：')).toContain('8000 个网格对象')
+  expect(await counts()).toEqual([3, 3])
+  expect(viewer.problems).toEqual([])
+  await viewer.close()
+})
+
 test('a lost view comes back by itself; when it does not, the user is told, and nothing opens into it', async () => {
   const { page, notice, receive, openModel, chooseFile, toastText, settledShare, close } =
     await openWithHost()

@@ -134,6 +134,7 @@ export function viewRecord(name: string, viewport: Partial<ViewportRecord> = {})
 export function decodeStatistics(more: Partial<DecodeStatistics> = {}): DecodeStatistics {
   return {
     sourceObjectCount: 0,
+    readObjectCount: 0,
     isDamaged: false,
     lostObjects: 0,
     unknownObjects: 0,

@@ -181,6 +181,8 @@ export interface DocumentSettingsRecord extends StatedBackground {
 
 export interface DecodeStatistics {
   sourceObjectCount: number
+  /** Whatever became of them. */
+  readObjectCount: number
   isDamaged: boolean
   /** Objects of a damaged file that could not be read; 0 when they can't be counted. */
   lostObjects: number

@@ -2,6 +2,7 @@ import type { DecodedDocument, LoadWarning } from '../../base/model/decoded_docu
 import type { DecodedObjectRecord } from '../../base/model/decoded_objects.ts'
 import { unpackList } from '../../base/model/packed_records.ts'
 import type {
+  DecodedShare,
   DecodeMessage,
   DecodeProgress,
   WorkerErrorDetail,
@@ -12,7 +13,7 @@ import type {
 interface DecodeTask {
   /** Takes records that arrive ahead of the document, in order. */
   onChunk: (records: readonly DecodedObjectRecord[], progress: DecodeProgress) => void
-  resolve: (document: DecodedDocument) => void
+  resolve: (result: DecodedDocument | DecodedShare) => void
   reject: (error: unknown) => void
 }
 
@@ -44,7 +45,7 @@ export class DecodeWorker {
     request: DecodeMessage,
     transfer: Transferable[],
     onChunk: DecodeTask['onChunk'],
-  ): Promise<DecodedDocument> {
+  ): Promise<DecodedDocument | DecodedShare> {
     return new Promise((resolve, reject) => {
       this.task = { onChunk, resolve, reject }
       this.thread.postMessage(request, transfer)

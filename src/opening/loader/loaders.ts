@@ -10,17 +10,18 @@ const CORE_BUILDS: Partial<Record<ParserChannel, [folder: string, readMode: Docu
   wasm64: ['./rhino3dm/wasm64/', 'buffer'],
 }
 
-/** A loader for one open. The reading core starts at once, while the file is still being read. */
+/** A loader for one open, of a file of `bytes` if that is known. The reading core starts at once, while the file is still being read. */
 export function createParserLoader(
   channel: ParserChannel,
   quality: DisplayQuality = 'performance',
+  bytes?: number,
 ): ModelLoader {
   const [folder, readMode] = CORE_BUILDS[channel] ?? ['./rhino3dm/', 'buffer']
   return new ModelLoader()
     .setLibraryPath(folder)
     .setDocumentReadMode(readMode)
     .setDisplayQuality(quality)
-    .warmUp()
+    .warmUp(bytes)
 }
 
 export function parseWithLoader(

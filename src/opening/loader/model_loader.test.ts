@@ -2,11 +2,12 @@ import { expect, test, vi } from 'vitest'
 import { documentOf, meshRecord } from '../../../tests/support/decoded_records.ts'
 import { packList } from '../../base/model/packed_records.ts'
 import type { WorkerReply, WorkerThread } from '../../parse_worker/messages.ts'
+import type { DeviceStrength } from '../core/decode_together.ts'
 import { composeWorkerScript } from './core_library.ts'
 import { ModelLoader } from './model_loader.ts'
 
 /** A loader whose worker answers every decode with the replies. */
-function startLoader(replies: WorkerReply[] = []) {
+function startLoader(replies: WorkerReply[] = [], device: DeviceStrength = {}) {
   const threads: {
     address: string
     received: Record<string, unknown>[]
@@ -46,7 +47,7 @@ function startLoader(replies: WorkerReply[] = []) {
     }
     return thread
   }
-  const loader = new ModelLoader({ loadLibrary, startThread })
+  const loader = new ModelLoader({ loadLibrary, startThread, device })
   return { loader, threads, loadLibrary, finishLibrary: () => finishLibrary() }
 }
 
@@ -84,6 +85,32 @@ test('a worker warmed up while the file is read takes the decode', async () => {
   await loader.decodeObjects(new ArrayBuffer(1))
   expect(threads).toHaveLength(1)
   expect(loadLibrary).toHaveBeenCalledOnce()
+})
+
+test.each([
+  ['a strong phone reads a large file with three workers', 3, { hardwareConcurrency: 8, deviceMemory: 8 }],
+  ['one of four processor cores with two', 2, { hardwareConcurrency: 4, deviceMemory: 8 }],
+  ['one of 4 GB with two', 2, { hardwareConcurrency: 8, deviceMemory: 4 }],
+  ['one with little memory with one', 1, { hardwareConcurrency: 8, deviceMemory: 2 }],
+  ['and so does a browser that tells nothing', 1, {}],
+])('%s', async (_, count, device) => {
+  const { loader, threads, finishLibrary } = startLoader([{ type: 'decode', data: documentOf([]) }], device)
+  loader.warmUp()
+  finishLibrary()
+  await expect.poll(() => threads.length).toBe(count)
+  await loader.decodeObjects(new ArrayBuffer(8 * 1048576))
+  expect(threads.map(({ received }) => received.length)).toEqual(Array(count).fill(2))
+})
+
+test('a small file needs one worker, and the others end', async () => {
+  const strong = { hardwareConcurrency: 8, deviceMemory: 8 }
+  const { loader, threads, finishLibrary } = startLoader([{ type: 'decode', data: documentOf([]) }], strong)
+  loader.warmUp()
+  finishLibrary()
+  await expect.poll(() => threads.length).toBe(3)
+  await loader.decodeObjects(new ArrayBuffer(1))
+  expect(threads.map(({ received }) => received.length)).toEqual([2, 1, 1])
+  expect(threads.every(({ terminated }) => terminated)).toBe(true)
 })
 
 test('a cancel while the core is fetched ends the decode without a worker', async () => {

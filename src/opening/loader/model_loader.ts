@@ -3,7 +3,9 @@ import type { LoadWarning } from '../../base/model/decoded_document.ts'
 import { tablesOf } from '../../base/model/model_tables.ts'
 import { type DisplayQuality, normalizeDisplayQuality } from '../../base/view/settings_record.ts'
 import { LabelMaker } from '../../open_model/labels/label_sprites.ts'
+import { CUT_FROM_BYTES } from '../../parse_worker/core/decode_budgets.ts'
 import type { DecodeMessage, DecodeProgress, WorkerThread } from '../../parse_worker/messages.ts'
+import { type DeviceStrength, decodeTogether, mostReaders } from '../core/decode_together.ts'
 import { DecodeWorker } from '../core/decode_worker.ts'
 import { makeLoadCancelledError } from '../core/load_errors.ts'
 import { letPageWork, pause } from '../core/load_task.ts'
@@ -29,11 +31,13 @@ export interface DecodeOptions {
 export interface LoaderSurroundings {
   loadLibrary: typeof loadCoreLibrary
   startThread: (scriptAddress: string) => WorkerThread
+  device: DeviceStrength
 }
 
 const browser: LoaderSurroundings = {
   loadLibrary: loadCoreLibrary,
   startThread: (scriptAddress) => new Worker(scriptAddress),
+  device: globalThis.navigator ?? {},
 }
 
 const READ_MODES: readonly DocumentReadMode[] = ['buffer', 'incremental-blob']
@@ -60,7 +64,7 @@ export class ModelLoader {
 
   private readonly surroundings: LoaderSurroundings
   private library: Promise<CoreLibrary> | null = null
-  private worker: DecodeWorker | null = null
+  private workers: DecodeWorker[] = []
   private isCancelled = false
   /** Object address of the worker program. */
   private workerSourceURL = ''
@@ -90,13 +94,13 @@ export class ModelLoader {
   }
 
   /**
-   * Fetches the core and starts the worker while the file is still being read. A failure shows when the decode asks for the
-   * same core.
+   * Fetches the core and starts the workers while the file is still being read, as many as one of `bytes` needs. A failure shows
+   * when the decode asks for the same core.
    */
-  warmUp(): this {
+  warmUp(bytes?: number): this {
     this.loadCoreLibrary()
       .then((library) => {
-        if (!this.isCancelled) this.worker = this.startWorker(library)
+        if (!this.isCancelled) this.startWorkers(library, this.countReaders(bytes))
       })
       .catch(() => {
         this.coreFailed = true
@@ -111,7 +115,8 @@ export class ModelLoader {
     const library = await this.loadCoreLibrary()
     this.throwIfCancelled()
     // One that was started ahead may have crashed while the file was read.
-    if (!this.worker || this.worker.hasEnded) this.worker = this.startWorker(library)
+    this.workers = this.workers.filter(({ hasEnded }) => !hasEnded)
+    this.startWorkers(library, this.countReaders(bytes))
     const request: DecodeMessage = {
       type: 'decode',
       ...content,
@@ -122,12 +127,11 @@ export class ModelLoader {
     const labels = new LabelMaker(undefined, options.sendTexture)
     const builder = new SceneBuilder(labels, this.warnings, options.lookAhead)
     const isLarge = bytes >= LARGE_SOURCE_BYTES
-    const transfer = content.buffer ? [content.buffer] : []
     const rest = async () => {
       await letPageWork()
       this.throwIfCancelled()
     }
-    const document = await this.worker.decode(request, transfer, (records, progress) => {
+    const document = await decodeTogether(this.workers, request, (records, progress) => {
       builder.addRecords(records)
       // The build below reports a failure.
       if (!isLarge) builder.convertRecords(rest).catch(() => {})
@@ -145,7 +149,7 @@ export class ModelLoader {
   /** Ends everything in flight, for good. */
   cancelPendingTasks(reason: Error) {
     this.isCancelled = true
-    this.worker?.end(reason)
+    for (const worker of this.workers) worker.end(reason)
   }
 
   /** Ends the worker and frees what it was started from. */
@@ -166,6 +170,18 @@ export class ModelLoader {
   private loadCoreLibrary(): Promise<CoreLibrary> {
     this.library ??= this.surroundings.loadLibrary(this.libraryPath, this.documentReadMode)
     return this.library
+  }
+
+  private countReaders(bytes = CUT_FROM_BYTES): number {
+    // In slices a file is read for want of memory.
+    const isWorthIt = bytes >= CUT_FROM_BYTES && bytes < LARGE_SOURCE_BYTES
+    return isWorthIt && this.documentReadMode === 'buffer' ? mostReaders(this.surroundings.device) : 1
+  }
+
+  /** Starts the missing ones, and ends those too many. */
+  private startWorkers(library: CoreLibrary, count: number) {
+    for (const worker of this.workers.splice(count)) worker.end(null)
+    while (this.workers.length < count) this.workers.push(this.startWorker(library))
   }
 
   private startWorker({ wasmBinary, workerScript }: CoreLibrary): DecodeWorker {

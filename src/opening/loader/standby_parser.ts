@@ -22,11 +22,11 @@ export function createStandbyParser() {
     },
     dismiss,
     /** The parser of one open: the one that stands by, when it fits. */
-    take(wanted: ParserChannel, quality: DisplayQuality): ModelLoader {
+    take(wanted: ParserChannel, quality: DisplayQuality, bytes?: number): ModelLoader {
       const ready = wanted === channel && !standby?.coreFailed ? standby : null
       if (!ready) dismiss()
       standby = null
-      return ready?.setDisplayQuality(quality) ?? createParserLoader(wanted, quality)
+      return ready?.setDisplayQuality(quality) ?? createParserLoader(wanted, quality, bytes)
     },
   }
 }

@@ -8,8 +8,9 @@ import {
 } from '../core/archive_index.ts'
 import { type ArchiveSlicer, createArchiveSlicer } from '../core/archive_slicer.ts'
 import { createChecksumTest } from '../core/checksums.ts'
+import { CUT_FROM_BYTES } from '../core/decode_budgets.ts'
 import { readViewStates, type ViewStates } from '../core/view_display_modes.ts'
-import { memoryAllocationError, WORKER_ERRORS } from '../messages.ts'
+import { type DocumentShare, memoryAllocationError, WORKER_ERRORS } from '../messages.ts'
 import { blobSource, bufferSource, bytesSource } from './byte_source.ts'
 import { release, releaseTable } from './core_adapter.ts'
 import type {
@@ -36,32 +37,34 @@ interface OpenedArchive {
   /** What a progress of 100 % stands for. */
   objectCount: number
   /**
-   * The objects in their order, each deleted when the next one is asked for. Unless `retained`, a document that was
-   * read whole gives its objects away, so that their memory returns as they are converted; it can do so once.
+   * The objects in their order, some at a time, each deleted when the next one is asked for. Unless `retained`, a document that
+   * was read whole gives its objects away, so that their memory returns as they are converted; it can do so once.
    */
-  objects(retained: boolean): Iterable<SourceObject>
+  groups(retained: boolean): Iterable<Iterable<SourceObject>>
   /** Known when all objects were asked for. */
   missingObjects(): MissingObjects
   close(): void
 }
 
+const WHOLE: DocumentShare = { at: 0, of: 1 }
+
 /** In memory, or in a file that is read in pieces and never whole. */
 export type DocumentSource = { buffer: ArrayBuffer } | { blob: Blob | undefined }
-
-/**
- * Opened whole, a document takes more than three times its size in the core's memory, and getting that much memory takes
- * longer than reading piece by piece.
- */
-const CUT_FROM_BYTES = 8 * 1048576
 
 /** The core opens smaller archives unless they are damaged. With a complete one of this size it is for want of memory. */
 const MEMORY_MATTERS_FROM_BYTES = 64 * 1048576
 
-export function readRhinoDocument(core: ReadingCore, source: DocumentSource): OpenedDocument {
+/** Of a document that can't be cut the first share is everything. */
+export function readRhinoDocument(
+  core: ReadingCore,
+  source: DocumentSource,
+  share: DocumentShare = WHOLE,
+): OpenedDocument {
   const bytes = 'buffer' in source ? bufferSource(source.buffer) : blobSource(source.blob)
   const index = indexArchive(bytes)
   const viewStates = index ? readViewStates(bytes, index) : { views: [], namedViews: [] }
-  return { ...openSource(core, source, bytes, index), viewStates }
+  const opened = openSource(core, source, bytes, index, share)
+  return { ...opened, viewStates }
 }
 
 function openSource(
@@ -69,6 +72,7 @@ function openSource(
   source: DocumentSource,
   bytes: ByteSource,
   index: ArchiveIndex | null,
+  share: DocumentShare,
 ): OpenedArchive {
   const slicer = index && createArchiveSlicer(bytes, index)
   const mayLackMemory = bytes.size >= MEMORY_MATTERS_FROM_BYTES && index && !index.hasLostRecords
@@ -77,11 +81,13 @@ function openSource(
   if (!slicer) {
     const whole = 'buffer' in source ? new Uint8Array(source.buffer) : new Uint8Array(bytes.size)
     if ('blob' in source) bytes.copy(0, whole)
-    return openWhole(core, whole, refusal)
+    const opened = openWhole(core, whole, refusal)
+    return share.at === 0 ? opened : { ...opened, missingObjects: () => noneMissing, groups: () => [] }
   }
   const tableState = slicer.repairTables(false)
   if (tableState === 'unusable') throw refusalError('damaged')
-  const mayOpenWhole = bytes.size < CUT_FROM_BYTES && !index.hasLostRecords && tableState === 'sound'
+  const mayOpenWhole =
+    share.of === 1 && bytes.size < CUT_FROM_BYTES && !index.hasLostRecords && tableState === 'sound'
   if ('buffer' in source && mayOpenWhole) {
     const whole = new Uint8Array(source.buffer)
     const isSound = hasSoundTables(bytes) && createChecksumTest(whole)(ARCHIVE_HEADER_LENGTH, whole.length)
@@ -90,7 +96,7 @@ function openSource(
     // The core gives up at the first damaged object. In slices only those are lost.
     opened?.close()
   }
-  return openSliced(core, slicer, tableState === 'repaired', index.hasLostRecords, refusal)
+  return openSliced(core, slicer, tableState === 'repaired', index.hasLostRecords, refusal, share)
 }
 
 /** What it means when the core opens no document: it doesn't say. */
@@ -136,7 +142,7 @@ function openArchive(
     document,
     objectCount: count,
     missingObjects: () => missing,
-    objects: (retained) => (retained ? tableObjects(table) : givenAwayObjects(table)),
+    groups: (retained) => [retained ? tableObjects(table) : givenAwayObjects(table)],
     close() {
       releaseTable(core, table)
       release(document)
@@ -154,9 +160,13 @@ function openSliced(
   hasDamagedTables: boolean,
   hasLostRecords: boolean,
   refusal: Refusal,
+  { at, of }: DocumentShare,
 ): OpenedArchive {
   const { tables, isDamaged } = openTables(core, slicer, hasDamagedTables, refusal)
-  let missing = addMissingObjects(tables.missingObjects(), { ...noneMissing, isDamaged })
+  let missing = addMissingObjects(at === 0 ? tables.missingObjects() : noneMissing, {
+    ...noneMissing,
+    isDamaged,
+  })
   const lose = (lostObjects: number) => {
     if (lostObjects > 0)
       missing = addMissingObjects(missing, { isDamaged: true, lostObjects, unknownObjects: 0 })
@@ -172,7 +182,7 @@ function openSliced(
       if (window && !window.missingObjects().isDamaged) {
         lose(wanted.length - records.length)
         missing = addMissingObjects(missing, window.missingObjects())
-        yield* window.objects(true)
+        for (const objects of window.groups(true)) yield* objects
         return
       }
     } finally {
@@ -197,10 +207,11 @@ function openSliced(
     ...tables,
     objectCount: slicer.recordCount + tables.objectCount,
     missingObjects: () => (hasLostRecords ? { ...missing, isDamaged: true, lostObjects: 0 } : missing),
-    *objects() {
-      for (const records of slicer.groups()) yield* readObjects(records)
+    *groups() {
+      let number = 0
+      for (const records of slicer.groups()) if (number++ % of === at) yield readObjects(records)
       // Lights stand in a table of their own, and the core lists them last.
-      yield* tables.objects(true)
+      if (at === 0) yield* tables.groups(true)
     },
   }
 }

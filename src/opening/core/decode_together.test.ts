@@ -1,0 +1,106 @@
+import { existsSync, readdirSync, readFileSync } from 'node:fs'
+import { join } from 'node:path'
+import { isDeepStrictEqual } from 'node:util'
+import { describe, expect, test } from 'vitest'
+import { facadeFile, practiceModels, readingCore } from '../../../tests/support/fixtures.ts'
+import type { LoadWarning } from '../../base/model/decoded_document.ts'
+import type { DecodedObjectRecord } from '../../base/model/decoded_objects.ts'
+import { indexArchive } from '../../parse_worker/core/archive_index.ts'
+import { createMessageLoop } from '../../parse_worker/message_loop.ts'
+import type { WorkerRequest, WorkerThread } from '../../parse_worker/messages.ts'
+import { bufferSource } from '../../parse_worker/reading/byte_source.ts'
+import { decodeTogether } from './decode_together.ts'
+import { DecodeWorker } from './decode_worker.ts'
+
+/** The worker's program with the real core, in this thread. */
+function startThread(): WorkerThread {
+  const handleMessage = createMessageLoop({
+    startCore: readingCore,
+    isMemoryRefused: () => false,
+    post(reply, transfer = []) {
+      const data = structuredClone(reply, { transfer })
+      setTimeout(() => thread.onmessage!({ data } as MessageEvent))
+    },
+    close() {},
+  })
+  const thread: WorkerThread = {
+    onmessage: null,
+    onerror: null,
+    addEventListener() {},
+    postMessage: (request: WorkerRequest) => void handleMessage(request),
+    terminate() {},
+  }
+  thread.postMessage({ type: 'init', libraryConfig: { wasmBinary: new ArrayBuffer(0) } })
+  return thread
+}
+
+async function decode(bytes: Uint8Array, readers: number) {
+  const warnings: LoadWarning[] = []
+  const workers = Array.from(
+    { length: readers },
+    () => new DecodeWorker(startThread(), (warning) => warnings.push(warning)),
+  )
+  const objects: DecodedObjectRecord[] = []
+  const counts: number[] = []
+  const buffer = new Uint8Array(bytes).buffer
+  const document = await decodeTogether(
+    workers,
+    { type: 'decode', buffer, displayQuality: 'performance', streamObjects: true },
+    (records, { processed }) => {
+      objects.push(...records)
+      counts.push(processed)
+    },
+  )
+  objects.push(...document.objects)
+  warnings.sort((one, other) => (JSON.stringify(one) < JSON.stringify(other) ? -1 : 1))
+  return { objects, document: { ...document, objects: [] }, warnings, counts }
+}
+
+const models = existsSync(practiceModels)
+  ? readdirSync(practiceModels).filter((name) => name.endsWith('.3dm'))
+  : []
+const objectsPerGroup = 1024
+
+describe('three workers give the same document as one', () => {
+  const files: [string, () => Promise<Uint8Array>][] = [
+    ['a façade of 5000 panels', async () => (await facadeFile({ panels: 5000, layers: 10 })).bytes],
+    ...models.map((name): [string, () => Promise<Uint8Array>] => [
+      name,
+      async () => new Uint8Array(readFileSync(join(practiceModels, name))),
+    ]),
+  ]
+  test.each(files)('%s', async (_, read) => {
+    const bytes = await read()
+    const { records } = indexArchive(bufferSource(bytes.buffer as ArrayBuffer))!
+    const [one, three] = [await decode(bytes, 1), await decode(bytes, 3)]
+    expect(three.counts.length).toBeGreaterThanOrEqual(Math.ceil(records.length / objectsPerGroup))
+    expect(three.counts).toEqual(three.counts.toSorted((a, b) => a - b))
+    const [{ counts: _one, ...alone }, { counts: _three, ...shared }] = [one, three]
+    // Compared by the matcher alone, large files would take ten times as long.
+    if (!isDeepStrictEqual(shared, alone)) expect(shared).toEqual(alone)
+  })
+})
+
+describe('of a damaged file', () => {
+  async function openWith(isDamaged: (record: number) => boolean) {
+    const { bytes } = await facadeFile({ panels: 5000, layers: 10 })
+    const { records } = indexArchive(bufferSource(bytes.buffer))!
+    for (const [at, { start }] of records.entries()) if (isDamaged(at)) bytes[start + 48]! ^= 1
+    return decode(bytes, 3)
+  }
+
+  test('the losses of all workers are told', async () => {
+    const { objects, document } = await openWith((record) => record % 1500 === 700)
+    expect(objects).toHaveLength(4997)
+    expect(document.decodeStats).toMatchObject({ isDamaged: true, lostObjects: 3, readObjectCount: 4997 })
+  })
+
+  test('a worker that finds nothing to read in its share costs only that', async () => {
+    const { objects } = await openWith((record) => Math.floor(record / objectsPerGroup) % 3 === 2)
+    expect(objects).toHaveLength(5000 - objectsPerGroup)
+  })
+
+  test('it is refused when no worker can read anything', async () => {
+    await expect(openWith(() => true)).rejects.toThrow('其中的对象都无法读取')
+  })
+})
