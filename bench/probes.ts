@@ -194,13 +194,17 @@ interface TraceEvent {
 
 /**
  * The longest stretch for which an action and what follows from it keep the page's thread busy, in milliseconds of processor
- * time: another program on the machine does not count.
+ * time: another program on the machine does not count. `slowness`: how many times slower the browser makes the processor.
  */
-export async function longestTaskOf(page: Page, action: () => Promise<unknown>): Promise<number> {
+export async function longestTaskOf(
+  page: Page,
+  action: () => Promise<unknown>,
+  slowness = 1,
+): Promise<number> {
   const browser = page.context().browser()!
   await browser.startTracing(page, { categories: ['toplevel'] })
   await action()
-  await untilIdle(page)
+  await untilIdle(page, slowness)
   const { traceEvents } = JSON.parse(String(await browser.stopTracing())) as { traceEvents: TraceEvent[] }
   const pageThreads = new Set(
     traceEvents
@@ -227,15 +231,18 @@ async function readSeconds(session: CDPSession, wanted: string): Promise<number>
   return metrics.find(({ name }) => name === wanted)!.value
 }
 
-/** Idle work goes on for a while after an action: trees for picking, edges, the search index. */
-async function untilIdle(page: Page) {
+/**
+ * Idle work goes on for a while after an action: trees for picking, edges, the search index. The page looks at each frame whether there is
+ * something to draw, so it never rests wholly.
+ */
+async function untilIdle(page: Page, slowness: number) {
   const session = await page.context().newCDPSession(page)
   await session.send('Performance.enable', { timeDomain: 'threadTicks' })
   const busySeconds = () => readSeconds(session, 'TaskDuration')
   const lookEveryMs = 400
   let before = Number.NEGATIVE_INFINITY
   let now = await busySeconds()
-  while ((now - before) * 1000 > lookEveryMs / 10) {
+  while ((now - before) * 1000 > (lookEveryMs / 10) * slowness) {
     await page.waitForTimeout(lookEveryMs)
     before = now
     now = await busySeconds()

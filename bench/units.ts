@@ -70,17 +70,21 @@ async function measureOne(phone: Phone, layers: number): Promise<Record<string, 
   const session = await viewer.page.context().newCDPSession(viewer.page)
   await session.send('Emulation.setCPUThrottlingRate', { rate: slowness })
   const figures: Record<string, string> = {
-    opening: ms(await longestTaskOf(viewer.page, () => viewer.openModel(path))),
+    opening: ms(await longestTaskOf(viewer.page, () => viewer.openModel(path), slowness)),
     'heap of the open model': `${((await heapBytes(viewer.page)) / 1048576).toFixed(0)} MiB`,
   }
   for (const [name, act] of actions) {
     let shownAfter = 0
-    const longest = await longestTaskOf(viewer.page, async () => {
-      const started = Date.now()
-      await act(viewer)
-      await nextFrame(viewer.page)
-      shownAfter = Date.now() - started
-    })
+    const longest = await longestTaskOf(
+      viewer.page,
+      async () => {
+        const started = Date.now()
+        await act(viewer)
+        await nextFrame(viewer.page)
+        shownAfter = Date.now() - started
+      },
+      slowness,
+    )
     figures[name] = ms(longest)
     figures[`${name}, until it shows`] = ms(shownAfter)
   }
