@@ -26,7 +26,7 @@ import {
   openedStatusLine,
   openedSummary,
 } from './core/open_messages.ts'
-import { isMemoryShortage, isWasmMemoryExhaustion } from './core/parser_policy.ts'
+import { isMemoryShortage } from './core/parser_policy.ts'
 import { checkDeclaredLength, toPositiveSafeInteger } from './core/source_readers.ts'
 import type { createInitialDisplay } from './initial_display.ts'
 import type { LoadNotice } from './load_notice.ts'
@@ -250,7 +250,7 @@ export function createOpenFlow(app: App, parts: OpenFlowParts) {
       // A cancelled parser fails too; the cancel is the reason then.
       task.throwIfCancelled()
       const mayRetry = task.parserDecision?.channel === 'wasm32' && task.parserRetryCount === 0
-      if (!mayRetry || !isWasmMemoryExhaustion(error)) throw error
+      if (!mayRetry || !isMemoryShortage(error)) throw error
     }
     return parseOnce(await retryInSlices(source, task), task)
   }

@@ -198,29 +198,38 @@ test('a model makes room for one too large for both only when the user says so',
   await close()
 })
 
-test('a parser that runs out of memory is replaced once by one that reads the file in slices', async () => {
-  const exhausted = {
+test.each([
+  {
     name: 'RuntimeError',
     code: '',
     message: 'Aborted(). Build with -sASSERTIONS for more info.',
     stack: 'at __abort_js (x)\nwasm-function[5909]\nwasm-function[682]\nwasm-function[69]',
-  }
-  const viewer = await phone.openViewer()
-  await viewer.page.evaluate((error) => {
-    const send = Worker.prototype.postMessage
-    Worker.prototype.postMessage = function (this: Worker, message: { type: string; id: number }) {
-      if (message.type !== 'decode') return send.call(this, message)
-      Worker.prototype.postMessage = send
-      const data = { type: 'error', id: message.id, error }
-      setTimeout(() => this.dispatchEvent(new MessageEvent('message', { data })))
-    }
-  }, exhausted)
-  await viewer.chooseFile({ name: '幕墙.3dm', bytes })
-  await viewer.page.getByText('正在重新读取模型').waitFor()
-  expect(await viewer.toastText('已打开：')).toContain('12 个网格对象')
-  expect(viewer.problems).toEqual([])
-  await viewer.close()
-})
+  },
+  {
+    name: 'RuntimeError',
+    message:
+      'Aborted(RangeError: WebAssembly.instantiate(): Out of memory: Cannot allocate Wasm memory for new instance)',
+  },
+])(
+  'a parser that runs out of memory is replaced once by one that reads the file in slices: $message',
+  async (exhausted) => {
+    const viewer = await phone.openViewer()
+    await viewer.page.evaluate((error) => {
+      const send = Worker.prototype.postMessage
+      Worker.prototype.postMessage = function (this: Worker, message: { type: string; id: number }) {
+        if (message.type !== 'decode') return send.call(this, message)
+        Worker.prototype.postMessage = send
+        const data = { type: 'error', id: message.id, error }
+        setTimeout(() => this.dispatchEvent(new MessageEvent('message', { data })))
+      }
+    }, exhausted)
+    await viewer.chooseFile({ name: '幕墙.3dm', bytes })
+    await viewer.page.getByText('正在重新读取模型').waitFor()
+    expect(await viewer.toastText('已打开：')).toContain('12 个网格对象')
+    expect(viewer.problems).toEqual([])
+    await viewer.close()
+  },
+)
 
 test('three workers read a large façade together', async () => {
   const viewer = await phone.openViewer({

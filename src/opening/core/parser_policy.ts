@@ -105,7 +105,8 @@ export function isMemoryShortage(error: unknown): boolean {
   return (
     isWasmMemoryExhaustion(error) ||
     isSourceAllocationError(error) ||
-    (name === 'RangeError' && /allocat|out of memory/i.test(String(message)))
+    // A core that gets no memory to start with tells of the browser's error in its own.
+    /RangeError: .*(allocat|out of memory)/i.test(`${name}: ${message}`)
   )
 }
 

@@ -1,4 +1,10 @@
-import { ARCHIVE_HEADER_LENGTH, CLASS, chunkValueSize, END_OF_TABLE } from './archive_bytes.ts'
+import {
+  ARCHIVE_HEADER_LENGTH,
+  CLASS,
+  chunkValueSize,
+  END_OF_TABLE,
+  readArchiveVersion,
+} from './archive_bytes.ts'
 import {
   type ArchiveIndex,
   type ArchivePart,
@@ -10,6 +16,7 @@ import {
   LIGHT_TABLE,
   OBJECT_TABLE,
   SETTINGS_TABLE,
+  walkChunks,
 } from './archive_index.ts'
 import { createChecksumTest, type TestedShare } from './checksums.ts'
 
@@ -86,6 +93,29 @@ export interface ArchiveSlicer {
     records: readonly ArchivePart[],
     strictly: boolean,
   ): { archive: Uint8Array; records: readonly ArchivePart[] }
+}
+
+/**
+ * Whether several readers of windows gain anything: each needs all tables, which may hold large pictures. False for archives that are
+ * cut off or too old to be cut.
+ */
+export function isMostlyObjects(source: ByteSource): boolean {
+  const header = new Uint8Array(Math.min(source.size, ARCHIVE_HEADER_LENGTH))
+  source.copy(0, header)
+  const version = readArchiveVersion(header)
+  if (version === null || version < FIRST_SLICEABLE_VERSION) return false
+  let objectBytes = 0
+  const isWhole = walkChunks(
+    source,
+    ARCHIVE_HEADER_LENGTH,
+    source.size,
+    chunkValueSize(version),
+    END_OF_ARCHIVE,
+    ({ typecode, value }) => {
+      if (typecode === OBJECT_TABLE) objectBytes = value
+    },
+  )
+  return isWhole && objectBytes * 2 > source.size
 }
 
 /** Null for archives too old to be cut. */

@@ -54,7 +54,6 @@ export type DocumentSource = { buffer: ArrayBuffer } | { blob: Blob | undefined 
 /** The core opens smaller archives unless they are damaged. With a complete one of this size it is for want of memory. */
 const MEMORY_MATTERS_FROM_BYTES = 64 * 1048576
 
-/** Of a document that can't be cut the first share is everything. */
 export function readRhinoDocument(
   core: ReadingCore,
   source: DocumentSource,
@@ -63,8 +62,7 @@ export function readRhinoDocument(
   const bytes = 'buffer' in source ? bufferSource(source.buffer) : blobSource(source.blob)
   const index = indexArchive(bytes)
   const viewStates = index ? readViewStates(bytes, index) : { views: [], namedViews: [] }
-  const opened = openSource(core, source, bytes, index, share)
-  return { ...opened, viewStates }
+  return { ...openSource(core, source, bytes, index, share), viewStates }
 }
 
 function openSource(
@@ -81,8 +79,7 @@ function openSource(
   if (!slicer) {
     const whole = 'buffer' in source ? new Uint8Array(source.buffer) : new Uint8Array(bytes.size)
     if ('blob' in source) bytes.copy(0, whole)
-    const opened = openWhole(core, whole, refusal)
-    return share.at === 0 ? opened : { ...opened, missingObjects: () => noneMissing, groups: () => [] }
+    return openWhole(core, whole, refusal)
   }
   const tableState = slicer.repairTables(false)
   if (tableState === 'unusable') throw refusalError('damaged')

@@ -1,7 +1,7 @@
 import type { DecodedDocument, DecodeStatistics } from '../../base/model/decoded_document.ts'
 import type { DecodedObjectRecord } from '../../base/model/decoded_objects.ts'
 import { type DecodeMessage, type DecodeProgress, WORKER_ERRORS } from '../../parse_worker/messages.ts'
-import type { DecodeWorker } from './decode_worker.ts'
+import type { DecodeWorker } from '../core/decode_worker.ts'
 
 /** As browsers tell it; one that doesn't is taken for a weak one. */
 export interface DeviceStrength {

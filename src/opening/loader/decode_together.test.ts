@@ -9,8 +9,8 @@ import { indexArchive } from '../../parse_worker/core/archive_index.ts'
 import { createMessageLoop } from '../../parse_worker/message_loop.ts'
 import type { WorkerRequest, WorkerThread } from '../../parse_worker/messages.ts'
 import { bufferSource } from '../../parse_worker/reading/byte_source.ts'
+import { DecodeWorker } from '../core/decode_worker.ts'
 import { decodeTogether } from './decode_together.ts'
-import { DecodeWorker } from './decode_worker.ts'
 
 /** The worker's program with the real core, in this thread. */
 function startThread(): WorkerThread {
