@@ -6,6 +6,7 @@ import type {
   InstanceDefinitionRecord,
   SourceObjectRecord,
 } from '../../base/model/decoded_objects.ts'
+import { lightCopyOf } from '../../base/model/light_copy.ts'
 import { dataOf, geometryDataOf, renderOriginOf } from '../../base/model/object_data.ts'
 import type { LabelMaker } from '../../open_model/labels/label_sprites.ts'
 import { buildAnnotation, buildTextDot } from './annotation_objects.ts'
@@ -22,15 +23,29 @@ function readGeometry({ data, userData }: GeometryPayload): BufferGeometry {
   return geometry
 }
 
+/** Stands in until the document's tables are there and the object gets its own. */
+const undressed = new Material()
+
 /**
- * Puts an object where its points count from. It keeps its matrix until `transform_snapshot.ts` moves it: else the library would
- * make those of the whole model anew for every look at it.
+ * Every object of a file is a light copy of one of these. It keeps its matrix until `transform_snapshot.ts` moves it: else the library
+ * would make those of the whole model anew for every look at it.
  */
-function placed<Drawn extends Mesh | Line | Points>(object: Drawn): Drawn {
-  const origin = renderOriginOf(object)
-  if (origin) object.position.fromArray(origin)
+const plain = {
+  mesh: new Mesh(new BufferGeometry(), undressed),
+  line: new Line(new BufferGeometry(), undressed),
+  points: new Points(new BufferGeometry(), undressed),
+}
+for (const object of Object.values(plain)) {
   object.updateMatrix()
   object.matrixAutoUpdate = false
+}
+
+/** Stands where the points of its geometry count from. */
+function draw<Kind extends keyof typeof plain>(kind: Kind, geometry: BufferGeometry): (typeof plain)[Kind] {
+  const object = lightCopyOf(plain[kind]) as (typeof plain)[Kind]
+  object.geometry = geometry
+  const origin = renderOriginOf(object)
+  if (origin) object.matrix.setPosition(...origin)
   return object
 }
 
@@ -38,9 +53,6 @@ export type PlaceableRecord = Exclude<
   DecodedObjectRecord,
   InstanceDefinitionRecord | SourceObjectRecord<'InstanceReference'>
 >
-
-/** Stands in until the document's tables are there and the object gets its own. */
-const undressed = new Material()
 
 /** An object of the file has all of them. */
 export function fileAttributesOf(object: Object3D): CompactObjectAttributes {
@@ -63,14 +75,14 @@ function drawableOf(record: PlaceableRecord, labels: LabelMaker): Object3D | nul
   switch (record.objectType) {
     case 'Point':
     case 'PointSet':
-      return placed(new Points(readGeometry(record.geometry), undressed))
+      return draw('points', readGeometry(record.geometry))
     case 'Mesh':
     case 'Extrusion':
     case 'SubD':
     case 'Brep':
       return buildMesh(record)
     case 'Curve':
-      return placed(new Line(readGeometry(record.geometry), undressed))
+      return draw('line', readGeometry(record.geometry))
     case 'TextDot':
       return buildTextDot(record, labels)
     case 'Annotation':
@@ -85,7 +97,7 @@ function drawableOf(record: PlaceableRecord, labels: LabelMaker): Object3D | nul
 function buildMesh(record: SourceObjectRecord<'Mesh' | 'Extrusion' | 'SubD' | 'Brep'>): Mesh | null {
   const { attributes } = record
   if (!record.geometry) return null
-  const mesh = placed(new Mesh(readGeometry(record.geometry), undressed))
+  const mesh = draw('mesh', readGeometry(record.geometry))
   mesh.castShadow = attributes.castsShadows
   mesh.receiveShadow = attributes.receivesShadows
   if (record.objectType === 'Brep') {
