@@ -30,11 +30,14 @@ export interface DecodeOptions {
   emitObjectChunk?(objects: DecodedObjectRecord[], processed: number, total: number): void
   /** Source objects per chunk. */
   objectChunkSize?: number
-  /** What this worker reads of the document; all of it when absent. */
+  /** How many other workers wait for a share of the document. */
+  otherReaders?: number | undefined
+  giveShare?(buffer: ArrayBuffer, share: DocumentShare): void
+  /** The payload is such a share. */
   share?: DocumentShare | undefined
   /** Takes the result; the core's copy of the document is released only afterwards. */
   emitDocument(document: DecodedDocument): void
-  /** Takes the result instead, unless the share is the first. */
+  /** Takes the result of a share instead. */
   emitShare?(result: DecodedShare): void
 }
 
@@ -43,15 +46,15 @@ export interface DecodeOptions {
  * them. Whatever the core holds of it is released at the end, also after a failure.
  */
 export function decodeObjects(core: ReadingCore, payload: DocumentPayload, options: DecodeOptions): void {
-  const byteLength = payload.buffer?.byteLength ?? payload.blob?.size ?? 0
   const { share, warn, emitDocument, emitShare } = options
-  const opened = readRhinoDocument(core, takeSource(payload), share)
+  const byteLength = share?.byteLength ?? payload.buffer?.byteLength ?? payload.blob?.size ?? 0
+  const opened = readRhinoDocument(core, takeSource(payload), options)
   withCleanUp(
     () => {
       const linetypes = opened.document.linetypes()
       withCleanUp(
         () => {
-          if (share && share.at > 0) {
+          if (share) {
             const { decodeStats } = readObjects(core, opened, linetypes, byteLength, options)
             emitShare!({ decodeStats })
             return
@@ -81,7 +84,7 @@ function readObjects(
   opened: OpenedDocument,
   linetypes: CoreLinetypeTable,
   byteLength: number,
-  { displayQuality, warn, emitObjectChunk, objectChunkSize, share }: DecodeOptions,
+  { displayQuality, warn, emitObjectChunk, objectChunkSize }: DecodeOptions,
 ): { records: DecodedObjectRecord[]; decodeStats: DecodeStatistics } {
   const total = opened.objectCount
   const reading: ObjectReading = {
@@ -103,12 +106,13 @@ function readObjects(
     warn,
   }
   const retained = retainsObjects(displayQuality, total, byteLength)
-  const chunkSize = emitObjectChunk && !share ? clampChunkSize(objectChunkSize) : Number.POSITIVE_INFINITY
+  const { isShared } = opened
+  const chunkSize = emitObjectChunk && !isShared ? clampChunkSize(objectChunkSize) : Number.POSITIVE_INFINITY
 
   let records: DecodedObjectRecord[] = []
   let processed = 0
   const flush = (count: number) => {
-    if (!emitObjectChunk || (records.length === 0 && !share)) return
+    if (!emitObjectChunk || (records.length === 0 && !isShared)) return
     const chunk = records
     records = []
     emitObjectChunk(chunk, count, total)
@@ -122,9 +126,9 @@ function readObjects(
       if (processed % chunkSize === 0) flush(processed)
     }
     // The page puts the groups of several workers in order by their number.
-    if (share) flush(processed)
+    if (isShared) flush(processed)
   }
-  if (!share) flush(total)
+  if (!isShared) flush(total)
 
   return {
     records,

@@ -38,7 +38,7 @@ export function createMessageLoop(host: WorkerHost): (message: WorkerRequest) =>
 
   async function decode(message: DecodeMessage): Promise<void> {
     decodeRequested = true
-    const { displayQuality, objectChunkSize, share } = message
+    const { displayQuality, objectChunkSize, otherReaders, share } = message
     const payload = { buffer: message.buffer, blob: message.blob }
     message.buffer = undefined
     message.blob = undefined
@@ -69,6 +69,8 @@ export function createMessageLoop(host: WorkerHost): (message: WorkerRequest) =>
         objectChunkSize,
         warn: (warning) => host.post({ type: 'warning', data: warning }),
         emitObjectChunk: message.streamObjects === true ? emitObjectChunk : undefined,
+        otherReaders,
+        giveShare: (buffer, share) => host.post({ type: 'share', buffer, share }, [buffer]),
         share,
         emitDocument: (data) => answer({ type: 'decode', data }, buffersOf(data.objects)),
         emitShare: (data) => answer({ type: 'decode', data }),

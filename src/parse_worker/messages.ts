@@ -29,7 +29,9 @@ interface Requests {
     streamObjects?: boolean
     /** Source objects per chunk, 64 to 2048; 512 when absent. */
     objectChunkSize?: number
-    /** Absent where one worker reads it all. */
+    /** How many other workers wait for a share of the document. */
+    otherReaders?: number
+    /** The buffer is such a share. */
     share?: DocumentShare
   }
 }
@@ -37,20 +39,24 @@ interface Requests {
 /** The document's objects came in chunks, and its tables come from another worker. */
 export type DecodedShare = Pick<DecodedDocument, 'decodeStats'>
 
-/** What one of several workers reads of a document: each `of`-th group of its objects, from the one at `at` on. */
+/** A small archive with the tables of a document and some of its objects: every so-many-th group. */
 export interface DocumentShare {
-  at: number
-  of: number
+  groupSizes: readonly number[]
+  /** Of the whole document. */
+  recordCount: number
+  byteLength: number
 }
 
 /** From the worker, by the message's `type`. */
 interface Replies {
+  /** For the next worker that waits. All come before the first chunk; where one worker is as quick, none does. */
+  share: { buffer: ArrayBuffer; share: DocumentShare }
   /**
-   * Objects in document order; those of all chunks and then those of the final reply are the document's objects. A worker with a
-   * share sends one chunk for each of its groups, even if none of its objects can be shown.
+   * Objects in document order; those of all chunks and then those of the final reply are the document's objects. Where several
+   * workers read, each sends one chunk for each of its groups, even if none of its objects can be shown.
    */
   'decode-chunk': { data: { objects: PackedList<DecodedObjectRecord> }; progress: DecodeProgress }
-  /** The worker ends itself after this reply. With a share, only the first sends the document. */
+  /** The worker ends itself after this reply. */
   decode: { data: DecodedDocument | DecodedShare }
   /** The page ends the worker after this reply. */
   error: { error: WorkerErrorDetail }

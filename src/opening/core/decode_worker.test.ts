@@ -31,8 +31,9 @@ function startDecode() {
   const warnings: LoadWarning[] = []
   const chunks: (readonly unknown[])[] = []
   const worker = new DecodeWorker(thread, (warning) => warnings.push(warning))
-  const document = worker.decode({ type: 'decode', displayQuality: 'balanced' }, [], (records) => {
-    chunks.push(records)
+  const document = worker.decode({ type: 'decode', displayQuality: 'balanced' }, [], {
+    onChunk: (records) => chunks.push(records),
+    onShare() {},
   })
   return { worker, thread, warnings, chunks, document }
 }

@@ -10,9 +10,14 @@ import type {
   WorkerThread,
 } from '../../parse_worker/messages.ts'
 
-interface DecodeTask {
+interface DecodeListener {
   /** Takes records that arrive ahead of the document, in order. */
   onChunk: (records: readonly DecodedObjectRecord[], progress: DecodeProgress) => void
+  /** Takes what another worker is to read. */
+  onShare: (share: WorkerReply<'share'>) => void
+}
+
+interface DecodeTask extends DecodeListener {
   resolve: (result: DecodedDocument | DecodedShare) => void
   reject: (error: unknown) => void
 }
@@ -44,10 +49,10 @@ export class DecodeWorker {
   decode(
     request: DecodeMessage,
     transfer: Transferable[],
-    onChunk: DecodeTask['onChunk'],
+    listener: DecodeListener,
   ): Promise<DecodedDocument | DecodedShare> {
     return new Promise((resolve, reject) => {
-      this.task = { onChunk, resolve, reject }
+      this.task = { ...listener, resolve, reject }
       this.thread.postMessage(request, transfer)
     })
   }
@@ -64,6 +69,8 @@ export class DecodeWorker {
       this.onWarning(reply.data)
     } else if (reply.type === 'error') {
       this.end(workerError(reply.error))
+    } else if (reply.type === 'share') {
+      this.task!.onShare(reply)
     } else if (reply.type === 'decode-chunk') {
       try {
         this.task!.onChunk(unpackList(reply.data.objects), reply.progress)

@@ -6,6 +6,7 @@ import { facadeFile, practiceModels, readingCore } from '../../../tests/support/
 import type { LoadWarning } from '../../base/model/decoded_document.ts'
 import type { DecodedObjectRecord } from '../../base/model/decoded_objects.ts'
 import { indexArchive } from '../../parse_worker/core/archive_index.ts'
+import { createArchiveSlicer } from '../../parse_worker/core/archive_slicer.ts'
 import { createMessageLoop } from '../../parse_worker/message_loop.ts'
 import type { WorkerRequest, WorkerThread } from '../../parse_worker/messages.ts'
 import { bufferSource } from '../../parse_worker/reading/byte_source.ts'
@@ -59,7 +60,7 @@ async function decode(bytes: Uint8Array, readers: number) {
 const models = existsSync(practiceModels)
   ? readdirSync(practiceModels).filter((name) => name.endsWith('.3dm'))
   : []
-const objectsPerGroup = 1024
+const mostPerGroup = 1024
 
 describe('three workers give the same document as one', () => {
   const files: [string, () => Promise<Uint8Array>][] = [
@@ -73,7 +74,7 @@ describe('three workers give the same document as one', () => {
     const bytes = await read()
     const { records } = indexArchive(bufferSource(bytes.buffer as ArrayBuffer))!
     const [one, three] = [await decode(bytes, 1), await decode(bytes, 3)]
-    expect(three.counts.length).toBeGreaterThanOrEqual(Math.ceil(records.length / objectsPerGroup))
+    expect(three.counts.length).toBeGreaterThanOrEqual(Math.ceil(records.length / mostPerGroup))
     expect(three.counts).toEqual(three.counts.toSorted((a, b) => a - b))
     const [{ counts: _one, ...alone }, { counts: _three, ...shared }] = [one, three]
     // Compared by the matcher alone, large files would take ten times as long.
@@ -82,11 +83,19 @@ describe('three workers give the same document as one', () => {
 })
 
 describe('of a damaged file', () => {
-  async function openWith(isDamaged: (record: number) => boolean) {
+  async function openWith(isDamaged: (record: number, group: number) => boolean) {
     const { bytes } = await facadeFile({ panels: 5000, layers: 10 })
-    const { records } = indexArchive(bufferSource(bytes.buffer))!
-    for (const [at, { start }] of records.entries()) if (isDamaged(at)) bytes[start + 48]! ^= 1
-    return decode(bytes, 3)
+    const source = bufferSource(bytes.buffer)
+    let record = 0
+    let damaged = 0
+    for (const [number, group] of createArchiveSlicer(source, indexArchive(source)!)!.groups().entries()) {
+      for (const { start } of group) {
+        if (!isDamaged(record++, number)) continue
+        bytes[start + 48]! ^= 1
+        damaged++
+      }
+    }
+    return { ...(await decode(bytes, 3)), damaged }
   }
 
   test('the losses of all workers are told', async () => {
@@ -96,8 +105,9 @@ describe('of a damaged file', () => {
   })
 
   test('a worker that finds nothing to read in its share costs only that', async () => {
-    const { objects } = await openWith((record) => Math.floor(record / objectsPerGroup) % 3 === 2)
-    expect(objects).toHaveLength(5000 - objectsPerGroup)
+    const { objects, damaged } = await openWith((_, group) => group % 3 === 2)
+    expect(damaged).toBeGreaterThan(1000)
+    expect(objects).toHaveLength(5000 - damaged)
   })
 
   test('it is refused when no worker can read anything', async () => {

@@ -1,6 +1,11 @@
 import type { DecodedDocument, DecodeStatistics } from '../../base/model/decoded_document.ts'
 import type { DecodedObjectRecord } from '../../base/model/decoded_objects.ts'
-import { type DecodeMessage, type DecodeProgress, WORKER_ERRORS } from '../../parse_worker/messages.ts'
+import {
+  type DecodedShare,
+  type DecodeMessage,
+  type DecodeProgress,
+  WORKER_ERRORS,
+} from '../../parse_worker/messages.ts'
 import type { DecodeWorker } from '../core/decode_worker.ts'
 
 /** As browsers tell it; one that doesn't is taken for a weak one. */
@@ -26,15 +31,17 @@ interface Share {
 }
 
 /**
- * Decodes a document with one worker or several, each of which reads every so-many-th group of its objects. The groups are handed on
- * in their order. Answers the document with the objects that did not come in chunks.
+ * Decodes a document with one worker or several: the first cuts shares for the others, each with every so-many-th group of objects. The
+ * groups are handed on in their order. Answers the document with the objects that did not come in chunks.
  */
 export async function decodeTogether(
   workers: readonly DecodeWorker[],
   request: DecodeMessage,
   onChunk: OnChunk,
 ): Promise<DecodedDocument> {
-  const shares = workers.map((): Share => ({ chunks: [], processed: 0, hasEnded: false }))
+  const [first, ...waiting] = workers as readonly [DecodeWorker, ...DecodeWorker[]]
+  const shares: Share[] = []
+  const decodes: Promise<DecodedDocument | DecodedShare>[] = []
   let next = 0
   function handOn(total: number) {
     const processed = shares.reduce((sum, share) => sum + share.processed, 0)
@@ -48,35 +55,43 @@ export async function decodeTogether(
     }
   }
 
-  const decodes = workers.map(async (worker, at) => {
-    const share = shares[at]!
-    const isLast = at === workers.length - 1
-    // Each needs bytes of its own; the last takes those of the request.
-    const buffer = isLast ? request.buffer : request.buffer?.slice(0)
-    const part = workers.length > 1 ? { ...request, buffer, share: { at, of: workers.length } } : request
+  async function read(worker: DecodeWorker, part: DecodeMessage) {
+    const share: Share = { chunks: [], processed: 0, hasEnded: false }
+    shares.push(share)
     let total = 0
-    const result = await worker.decode(part, buffer ? [buffer] : [], (records, progress) => {
-      share.chunks.push(records)
-      share.processed = progress.processed
-      total = progress.total
-      handOn(total)
+    const result = await worker.decode(part, part.buffer ? [part.buffer] : [], {
+      onChunk(records, progress) {
+        // Now no share comes any more.
+        if (worker === first) for (const idle of waiting.splice(0)) idle.end(null)
+        share.chunks.push(records)
+        share.processed = progress.processed
+        total = progress.total
+        handOn(total)
+      },
+      onShare: ({ buffer, share }) => begin(waiting.shift()!, { ...request, buffer, share }),
     })
     share.hasEnded = true
     handOn(total)
     return result
-  })
-  try {
-    const [first, ...others] = await Promise.all(decodes)
-    const decodeStats = others.reduce((sum, { decodeStats }) => add(sum, decodeStats), first!.decodeStats)
-    if (decodeStats.isDamaged && decodeStats.readObjectCount === 0) {
-      const message = '文件已损坏，其中的对象都无法读取，请重新获取文件'
-      throw Object.assign(new Error(message), { name: WORKER_ERRORS.documentOpen })
-    }
-    return { ...(first as DecodedDocument), decodeStats }
-  } catch (error) {
-    for (const worker of workers) worker.end(error)
-    throw error
   }
+  function begin(worker: DecodeWorker, part: DecodeMessage) {
+    const decode = read(worker, part)
+    decodes.push(decode)
+    // One of them is enough to end them all.
+    decode.catch((error) => {
+      for (const each of workers) each.end(error)
+    })
+    return decode
+  }
+
+  const document = (await begin(first, { ...request, otherReaders: waiting.length })) as DecodedDocument
+  const [, ...others] = await Promise.all(decodes)
+  const decodeStats = others.reduce((sum, { decodeStats }) => add(sum, decodeStats), document.decodeStats)
+  if (decodeStats.isDamaged && decodeStats.readObjectCount === 0) {
+    const message = '文件已损坏，其中的对象都无法读取，请重新获取文件'
+    throw Object.assign(new Error(message), { name: WORKER_ERRORS.documentOpen })
+  }
+  return { ...document, decodeStats }
 }
 
 const COUNTS = [

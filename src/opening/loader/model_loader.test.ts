@@ -6,21 +6,6 @@ import { composeWorkerScript } from './core_library.ts'
 import type { DeviceStrength } from './decode_together.ts'
 import { ModelLoader } from './model_loader.ts'
 
-/** An archive of 8 MB and more that has nothing but a table of such a type. */
-function archiveOf(typecode: number, version = 70) {
-  const valueSize = version < 50 ? 4 : 8
-  const tableBytes = 8 * 1048576
-  const archive = new ArrayBuffer(32 + 2 * (4 + valueSize) + tableBytes)
-  const view = new DataView(archive)
-  new Uint8Array(archive).set(new TextEncoder().encode(`3D Geometry File Format ${version}`.padEnd(32)))
-  view.setUint32(32, typecode, true)
-  view.setUint32(36, tableBytes, true)
-  view.setUint32(32 + 4 + valueSize + tableBytes, 0x7fff, true)
-  return archive
-}
-const objectTable = 0x10000013
-const pictureTable = 0x10000016
-
 /** A loader whose worker answers every decode with the replies. */
 function startLoader(replies: WorkerReply[] = [], device: DeviceStrength = {}) {
   const threads: {
@@ -113,21 +98,17 @@ test.each([
   loader.warmUp()
   finishLibrary()
   await expect.poll(() => threads.length).toBe(count)
-  await loader.decodeObjects(archiveOf(objectTable))
-  expect(threads.map(({ received }) => received.length)).toEqual(Array(count).fill(2))
+  await loader.decodeObjects(new ArrayBuffer(8 * 1048576))
+  expect(threads[0]!.received[1]).toMatchObject({ type: 'decode', otherReaders: count - 1 })
 })
 
-test.each([
-  ['a small file', new ArrayBuffer(1)],
-  ['a file of pictures', archiveOf(pictureTable)],
-  ['a file too old to be cut', archiveOf(objectTable, 4)],
-])('%s needs one worker, and the others end', async (_, file) => {
+test('a small file needs one worker, and the others end', async () => {
   const strong = { hardwareConcurrency: 8, deviceMemory: 8 }
   const { loader, threads, finishLibrary } = startLoader([{ type: 'decode', data: documentOf([]) }], strong)
   loader.warmUp()
   finishLibrary()
   await expect.poll(() => threads.length).toBe(3)
-  await loader.decodeObjects(file)
+  await loader.decodeObjects(new ArrayBuffer(1))
   expect(threads.map(({ received }) => received.length)).toEqual([2, 1, 1])
   expect(threads.every(({ terminated }) => terminated)).toBe(true)
 })

@@ -3,10 +3,8 @@ import type { LoadWarning } from '../../base/model/decoded_document.ts'
 import { tablesOf } from '../../base/model/model_tables.ts'
 import { type DisplayQuality, normalizeDisplayQuality } from '../../base/view/settings_record.ts'
 import { LabelMaker } from '../../open_model/labels/label_sprites.ts'
-import { isMostlyObjects } from '../../parse_worker/core/archive_slicer.ts'
 import { CUT_FROM_BYTES } from '../../parse_worker/core/decode_budgets.ts'
 import type { DecodeMessage, DecodeProgress, WorkerThread } from '../../parse_worker/messages.ts'
-import { bufferSource } from '../../parse_worker/reading/byte_source.ts'
 import { DecodeWorker } from '../core/decode_worker.ts'
 import { makeLoadCancelledError } from '../core/load_errors.ts'
 import { letPageWork, pause } from '../core/load_task.ts'
@@ -118,8 +116,7 @@ export class ModelLoader {
     this.throwIfCancelled()
     // One that was started ahead may have crashed while the file was read.
     this.workers = this.workers.filter(({ hasEnded }) => !hasEnded)
-    const isShared = source instanceof ArrayBuffer && isMostlyObjects(bufferSource(source))
-    this.startWorkers(library, isShared ? this.countReaders(bytes) : 1)
+    this.startWorkers(library, this.countReaders(bytes))
     const request: DecodeMessage = {
       type: 'decode',
       ...content,

@@ -1,10 +1,4 @@
-import {
-  ARCHIVE_HEADER_LENGTH,
-  CLASS,
-  chunkValueSize,
-  END_OF_TABLE,
-  readArchiveVersion,
-} from './archive_bytes.ts'
+import { ARCHIVE_HEADER_LENGTH, CLASS, chunkValueSize, END_OF_TABLE } from './archive_bytes.ts'
 import {
   type ArchiveIndex,
   type ArchivePart,
@@ -16,7 +10,6 @@ import {
   LIGHT_TABLE,
   OBJECT_TABLE,
   SETTINGS_TABLE,
-  walkChunks,
 } from './archive_index.ts'
 import { createChecksumTest, type TestedShare } from './checksums.ts'
 
@@ -29,7 +22,8 @@ import { createChecksumTest, type TestedShare } from './checksums.ts'
  *     window:   header | tables | some of the objects     | tables | end
  *
  * Windows keep the tables because objects refer to layers, materials and styles by position. Damaged records are left out:
- * for one of them the core would refuse them all.
+ * for one of them the core would refuse them all. For several readers at once the archive is first cut into shares, which are
+ * archives as the whole one, with a part of the objects.
  */
 
 const BITMAP_TABLE = 0x10000016
@@ -74,6 +68,8 @@ const MEBIBYTE = 1048576
 const WINDOW_BYTES = 8 * MEBIBYTE
 /** The fewer objects the core has at once, the nearer its memory is to the processor. */
 const WINDOW_RECORDS = 1024
+/** The page has nothing to do until the first ones come. */
+const FIRST_WINDOW_RECORDS = 256
 /** After some 1,700 documents the core gives up. */
 const MOST_WINDOWS = 1000
 
@@ -87,35 +83,13 @@ export interface ArchiveSlicer {
    */
   repairTables(strictly: boolean): 'sound' | 'repaired' | 'unusable'
   /** The objects in their order, some at a time. */
-  groups(): Iterable<readonly ArchivePart[]>
+  groups(): (readonly ArchivePart[])[]
+  share(records: readonly ArchivePart[]): ArrayBuffer
   /** Those of these objects that are sound. It is gone when the next window is asked for. */
   window(
     records: readonly ArchivePart[],
     strictly: boolean,
   ): { archive: Uint8Array; records: readonly ArchivePart[] }
-}
-
-/**
- * Whether several readers of windows gain anything: each needs all tables, which may hold large pictures. False for archives that are
- * cut off or too old to be cut.
- */
-export function isMostlyObjects(source: ByteSource): boolean {
-  const header = new Uint8Array(Math.min(source.size, ARCHIVE_HEADER_LENGTH))
-  source.copy(0, header)
-  const version = readArchiveVersion(header)
-  if (version === null || version < FIRST_SLICEABLE_VERSION) return false
-  let objectBytes = 0
-  const isWhole = walkChunks(
-    source,
-    ARCHIVE_HEADER_LENGTH,
-    source.size,
-    chunkValueSize(version),
-    END_OF_ARCHIVE,
-    ({ typecode, value }) => {
-      if (typecode === OBJECT_TABLE) objectBytes = value
-    },
-  )
-  return isWhole && objectBytes * 2 > source.size
 }
 
 /** Null for archives too old to be cut. */
@@ -190,21 +164,26 @@ export function createArchiveSlicer(source: ByteSource, index: ArchiveIndex): Ar
       }
       return remains.size > 0 ? 'repaired' : 'sound'
     },
-    *groups() {
+    groups() {
+      const groups: ArchivePart[][] = []
       const recordsPerWindow = Math.max(WINDOW_RECORDS, Math.ceil(records.length / MOST_WINDOWS))
       for (let first = 0; first < records.length; ) {
         let next = first + 1
         while (
           next < records.length &&
-          next - first < recordsPerWindow &&
+          next - first < Math.min(recordsPerWindow, FIRST_WINDOW_RECORDS * 2 ** groups.length) &&
           records[next]!.end - records[first]!.start <= WINDOW_BYTES
         ) {
           next++
         }
-        yield records.slice(first, next)
+        groups.push(records.slice(first, next))
         first = next
       }
+      return groups
     },
+    share: (wanted) =>
+      cutArchive(source, tables, ({ typecode }) => (typecode === OBJECT_TABLE ? wanted : undefined)).archive
+        .buffer,
     window(wanted, strictly) {
       const needed = tables.filter(({ typecode }) => typecode !== USER_TABLE)
       const cut = (some: readonly ArchivePart[]) =>
@@ -244,8 +223,8 @@ function cutArchive(
   source: ByteSource,
   tables: readonly ArchivePart[],
   take: (table: ArchivePart) => readonly ArchivePart[] | undefined,
-  reserve = (size: number): Uint8Array => new Uint8Array(size),
-): { archive: Uint8Array; starts: number[] } {
+  reserve = (size: number) => new Uint8Array(size),
+): { archive: Uint8Array<ArrayBuffer>; starts: number[] } {
   const runs = tables.map((table) => joinNeighbours(take(table)))
   const starts = [ARCHIVE_HEADER_LENGTH]
   tables.forEach((table, at) => {

@@ -5,6 +5,7 @@ import {
   type ByteSource,
   hasSoundTables,
   indexArchive,
+  OBJECT_TABLE,
 } from '../core/archive_index.ts'
 import { type ArchiveSlicer, createArchiveSlicer } from '../core/archive_slicer.ts'
 import { createChecksumTest } from '../core/checksums.ts'
@@ -34,6 +35,8 @@ export interface OpenedDocument extends OpenedArchive {
 
 interface OpenedArchive {
   document: CoreDocument
+  /** Other workers read the other groups. */
+  isShared: boolean
   /** What a progress of 100 % stands for. */
   objectCount: number
   /**
@@ -46,7 +49,14 @@ interface OpenedArchive {
   close(): void
 }
 
-const WHOLE: DocumentShare = { at: 0, of: 1 }
+/** Several workers read a document together: the first cuts it into shares for the others. */
+export interface ReadTogether {
+  /** How many other workers wait for a share of the document. */
+  otherReaders?: number | undefined
+  giveShare?(buffer: ArrayBuffer, share: DocumentShare): void
+  /** The source is such a share. */
+  share?: DocumentShare | undefined
+}
 
 /** In memory, or in a file that is read in pieces and never whole. */
 export type DocumentSource = { buffer: ArrayBuffer } | { blob: Blob | undefined }
@@ -57,12 +67,12 @@ const MEMORY_MATTERS_FROM_BYTES = 64 * 1048576
 export function readRhinoDocument(
   core: ReadingCore,
   source: DocumentSource,
-  share: DocumentShare = WHOLE,
+  together: ReadTogether = {},
 ): OpenedDocument {
   const bytes = 'buffer' in source ? bufferSource(source.buffer) : blobSource(source.blob)
   const index = indexArchive(bytes)
   const viewStates = index ? readViewStates(bytes, index) : { views: [], namedViews: [] }
-  return { ...openSource(core, source, bytes, index, share), viewStates }
+  return { ...openSource(core, source, bytes, index, together), viewStates }
 }
 
 function openSource(
@@ -70,7 +80,7 @@ function openSource(
   source: DocumentSource,
   bytes: ByteSource,
   index: ArchiveIndex | null,
-  share: DocumentShare,
+  together: ReadTogether,
 ): OpenedArchive {
   const slicer = index && createArchiveSlicer(bytes, index)
   const mayLackMemory = bytes.size >= MEMORY_MATTERS_FROM_BYTES && index && !index.hasLostRecords
@@ -81,10 +91,11 @@ function openSource(
     if ('blob' in source) bytes.copy(0, whole)
     return openWhole(core, whole, refusal)
   }
+  const share = shareOut(slicer, index, bytes.size, together)
   const tableState = slicer.repairTables(false)
   if (tableState === 'unusable') throw refusalError('damaged')
   const mayOpenWhole =
-    share.of === 1 && bytes.size < CUT_FROM_BYTES && !index.hasLostRecords && tableState === 'sound'
+    !share.isShared && bytes.size < CUT_FROM_BYTES && !index.hasLostRecords && tableState === 'sound'
   if ('buffer' in source && mayOpenWhole) {
     const whole = new Uint8Array(source.buffer)
     const isSound = hasSoundTables(bytes) && createChecksumTest(whole)(ARCHIVE_HEADER_LENGTH, whole.length)
@@ -94,6 +105,47 @@ function openSource(
     opened?.close()
   }
   return openSliced(core, slicer, tableState === 'repaired', index.hasLostRecords, refusal, share)
+}
+
+/** What this worker reads of a document. */
+interface OwnShare {
+  groups: readonly (readonly ArchivePart[])[]
+  /** Of the whole document. */
+  objectCount: number
+  isShared: boolean
+  isFirst: boolean
+}
+
+/** Cuts the shares of the others; each gets every so-many-th group, so that the page can build the objects in their order. */
+function shareOut(
+  slicer: ArchiveSlicer,
+  { tables, records, hasLostRecords }: ArchiveIndex,
+  byteLength: number,
+  { otherReaders = 0, giveShare, share }: ReadTogether,
+): OwnShare {
+  if (share) {
+    let end = 0
+    const groups = share.groupSizes.map((size) => {
+      end += size
+      return records.slice(end - size, end)
+    })
+    return { groups, objectCount: share.recordCount, isShared: true, isFirst: false }
+  }
+  const groups = slicer.groups()
+  const objects = tables.find(({ typecode }) => typecode === OBJECT_TABLE)!
+  // Each reader needs all tables, which may hold large pictures. What is damaged is left to one.
+  const isWorthIt = !hasLostRecords && (objects.end - objects.start) * 2 > byteLength
+  const readers = isWorthIt ? Math.min(1 + otherReaders, groups.length) : 1
+  const partOf = (reader: number) => groups.filter((_, number) => number % readers === reader)
+  for (let reader = 1; reader < readers; reader++) {
+    const part = partOf(reader)
+    giveShare!(slicer.share(part.flat()), {
+      groupSizes: part.map(({ length }) => length),
+      recordCount: records.length,
+      byteLength,
+    })
+  }
+  return { groups: partOf(0), objectCount: records.length, isShared: readers > 1, isFirst: true }
 }
 
 /** What it means when the core opens no document: it doesn't say. */
@@ -137,6 +189,7 @@ function openArchive(
   const missing = count === recordCount ? noneMissing : findMissingObjects(core, bytesSource(archive), count)
   return {
     document,
+    isShared: false,
     objectCount: count,
     missingObjects: () => missing,
     groups: (retained) => [retained ? tableObjects(table) : givenAwayObjects(table)],
@@ -157,10 +210,10 @@ function openSliced(
   hasDamagedTables: boolean,
   hasLostRecords: boolean,
   refusal: Refusal,
-  { at, of }: DocumentShare,
+  { groups, objectCount, isShared, isFirst }: OwnShare,
 ): OpenedArchive {
   const { tables, isDamaged } = openTables(core, slicer, hasDamagedTables, refusal)
-  let missing = addMissingObjects(at === 0 ? tables.missingObjects() : noneMissing, {
+  let missing = addMissingObjects(isFirst ? tables.missingObjects() : noneMissing, {
     ...noneMissing,
     isDamaged,
   })
@@ -202,13 +255,13 @@ function openSliced(
 
   return {
     ...tables,
-    objectCount: slicer.recordCount + tables.objectCount,
+    isShared,
+    objectCount: objectCount + tables.objectCount,
     missingObjects: () => (hasLostRecords ? { ...missing, isDamaged: true, lostObjects: 0 } : missing),
     *groups() {
-      let number = 0
-      for (const records of slicer.groups()) if (number++ % of === at) yield readObjects(records)
+      for (const records of groups) yield readObjects(records)
       // Lights stand in a table of their own, and the core lists them last.
-      if (at === 0) yield* tables.groups(true)
+      if (isFirst) yield* tables.groups(true)
     },
   }
 }
