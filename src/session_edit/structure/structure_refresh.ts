@@ -36,12 +36,14 @@ export function createStructureRefresh({
     // The index knows no colours. Only annotations, whose parts have no record, are looked at as a whole.
     const staysIndexed = onlyColors && indexed.every(opened.objectRecordOf)
     const present = staysIndexed ? indexed : display.runRecordBuildPass(objects)
-    replace(objects, () => display.runPassFor(present, display.runDisplayModePass))
+    const dress = () => display.runPassFor(present, display.runDisplayModePass)
+    if (staysIndexed && !display.isModelCut()) display.restyle(present, dress)
+    else replace(objects, dress)
     if (!staysIndexed) {
       display.updateSceneBounds()
       notices.tell('componentsChanged')
+      replace(objects, () => display.runVisibilityPass(left))
     }
-    replace(objects, () => display.runVisibilityPass(left))
     if (present.some(isPlainMesh)) display.scheduleEdgeBatch()
     display.scheduleAnnotationLodUpdate(true)
     markupTools.scheduleMarkupRedraw()
