@@ -185,33 +185,40 @@ export function createDisplayIndex({ session }: App, lookups: ObjectLookups) {
       if (lower.includes(text)) return Found.whole
       return beginnings.some((beginning) => lower.endsWith(beginning)) ? Found.beginning : Found.nothing
     }
-    const lookIn = (node: Object3D) => Math.max(...textsOf(node).map(lookInText))
-    const known = new Map<ObjectAttributes, { readonly name: string; readonly found: number }>()
-    /** All placements of a block share the attributes of its parts. */
-    const lookInPart = (part: Object3D) => {
-      const { attributes, instanceDefinition } = dataOf(part)
-      if (attributes?.layerIndex === undefined || instanceDefinition) return lookIn(part)
-      const former = known.get(attributes)
-      if (former?.name === part.name) return former.found
-      const found = lookIn(part)
-      known.set(attributes, { name: part.name, found })
+    const lookIn = (node: Object3D) => {
+      let found = Found.nothing
+      for (const said of textsOf(node)) found = Math.max(found, lookInText(said))
       return found
     }
     let parent: Object3D | null = null
     let above = Found.nothing
+    /** What was found in the parts of the block before, in their order: its other placements share their attributes. */
+    const known: { readonly attributes: ObjectAttributes; readonly name: string; readonly found: number }[] =
+      []
+    let part = 0
+    const lookInPart = (object: Object3D) => {
+      const { attributes, instanceDefinition } = dataOf(object)
+      if (attributes?.layerIndex === undefined || instanceDefinition) return lookIn(object)
+      const former = known[part]
+      if (former?.attributes === attributes && former.name === object.name) return former.found
+      const found = lookIn(object)
+      known[part] = { attributes, name: object.name, found }
+      return found
+    }
     return state.objectRecords.filter((record) => {
       const { object, componentText } = record
       // The parts of a block come one after the other.
-      if (object.parent !== parent) {
+      if (object.parent === parent) part++
+      else {
         parent = object.parent
-        above = Math.max(Found.nothing, ...Array.from(describedAbove(object), lookIn))
+        part = 0
+        above = Found.nothing
+        for (const node of describedAbove(object)) above = Math.max(above, lookIn(node))
       }
       if (above === Found.whole) return true
-      const found = Math.max(
-        above,
-        lookInPart(object),
-        componentText ? lookInText(componentText) : Found.nothing,
-      )
+      const own = lookInPart(object)
+      const added = componentText ? lookInText(componentText) : Found.nothing
+      const found = Math.max(above, own, added)
       return found === Found.whole || (found === Found.beginning && record.corpus.includes(text))
     })
   }
