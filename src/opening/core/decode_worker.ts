@@ -28,6 +28,7 @@ const UNDELIVERABLE_TEXT = '3DM解析结果过大，无法从解析线程传回�
 /** The page's side of a parse worker. It reads one document, and ends with it or with the first failure. */
 export class DecodeWorker {
   hasEnded = false
+  private endReason: unknown
   private readonly thread: WorkerThread
   private readonly onWarning: (warning: LoadWarning) => void
   private task: DecodeTask | null = null
@@ -52,6 +53,8 @@ export class DecodeWorker {
     listener: DecodeListener,
   ): Promise<DecodedDocument | DecodedShare> {
     return new Promise((resolve, reject) => {
+      // It may crash while it waits for its share, and would never answer.
+      if (this.hasEnded) return reject(this.endReason)
       this.task = { ...listener, resolve, reject }
       this.thread.postMessage(request, transfer)
     })
@@ -59,6 +62,7 @@ export class DecodeWorker {
 
   /** Gives the worker's memory back. A decode that still runs fails with the reason. */
   end(reason: unknown) {
+    if (!this.hasEnded) this.endReason = reason
     this.hasEnded = true
     this.thread.terminate()
     this.task?.reject(reason)

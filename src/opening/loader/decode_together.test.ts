@@ -82,6 +82,27 @@ describe('three workers give the same document as one', () => {
   })
 })
 
+test('a worker that crashed while it waited for its share ends the others, and nobody waits for it', async () => {
+  const { bytes } = await facadeFile({ panels: 5000, layers: 10 })
+  const threads = [startThread(), startThread(), startThread()]
+  const workers = threads.map((thread) => new DecodeWorker(thread, () => {}))
+  const decoding = decodeTogether(
+    workers,
+    {
+      type: 'decode',
+      buffer: new Uint8Array(bytes).buffer,
+      displayQuality: 'performance',
+      streamObjects: true,
+    },
+    () => {},
+  )
+  const crash = Object.assign(new Event('error'), { message: 'boom' }) as ErrorEvent
+  threads[2]!.postMessage = () => {}
+  threads[2]!.onerror!.call(threads[2] as Worker, crash)
+  await expect(decoding).rejects.toThrow('boom')
+  expect(workers.map(({ hasEnded }) => hasEnded)).toEqual([true, true, true])
+})
+
 describe('of a damaged file', () => {
   async function openWith(isDamaged: (record: number, group: number) => boolean) {
     const { bytes } = await facadeFile({ panels: 5000, layers: 10 })
