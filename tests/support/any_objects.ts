@@ -99,7 +99,8 @@ export function someObjects(): Object3D[] {
   ]
   for (const [object, x, y] of placed) object.position.set(x, y, 0)
   for (const [object] of placed) object.traverse(keepMatrix)
-  return placed.map(([object]) => object)
+  // As light as the loader makes them.
+  return placed.map(([object]) => cloneTree(object))
 }
 
 const paneGeometry = new BufferGeometry().setFromPoints([
