@@ -33,6 +33,8 @@ export interface DecodeOptions {
   /** How many other workers wait for a share of the document. */
   otherReaders?: number | undefined
   giveShare?(buffer: ArrayBuffer, share: DocumentShare): void
+  /** All were given. */
+  endShares?(): void
   /** The payload is such a share. */
   share?: DocumentShare | undefined
   /** Takes the result; the core's copy of the document is released only afterwards. */

@@ -71,6 +71,7 @@ export function createMessageLoop(host: WorkerHost): (message: WorkerRequest) =>
         emitObjectChunk: message.streamObjects === true ? emitObjectChunk : undefined,
         otherReaders,
         giveShare: (buffer, share) => host.post({ type: 'share', buffer, share }, [buffer]),
+        endShares: otherReaders ? () => host.post({ type: 'shares-end' }) : undefined,
         share,
         emitDocument: (data) => answer({ type: 'decode', data }, buffersOf(data.objects)),
         emitShare: (data) => answer({ type: 'decode', data }),

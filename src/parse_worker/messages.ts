@@ -49,8 +49,10 @@ export interface DocumentShare {
 
 /** From the worker, by the message's `type`. */
 interface Replies {
-  /** For the next worker that waits. All come before the first chunk; where one worker is as quick, none does. */
+  /** For the next worker that waits. Where one worker is as quick, none comes. */
   share: { buffer: ArrayBuffer; share: DocumentShare }
+  /** No share comes any more. Sent before anything is read: workers that wait practise, which slows the others down. */
+  'shares-end': object
   /**
    * Objects in document order; those of all chunks and then those of the final reply are the document's objects. Where several
    * workers read, each sends one chunk for each of its groups, even if none of its objects can be shown.

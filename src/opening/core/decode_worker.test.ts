@@ -34,6 +34,7 @@ function startDecode() {
   const document = worker.decode({ type: 'decode', displayQuality: 'balanced' }, [], {
     onChunk: (records) => chunks.push(records),
     onShare() {},
+    onSharesEnd() {},
   })
   return { worker, thread, warnings, chunks, document }
 }

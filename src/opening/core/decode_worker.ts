@@ -15,6 +15,7 @@ interface DecodeListener {
   onChunk: (records: readonly DecodedObjectRecord[], progress: DecodeProgress) => void
   /** Takes what another worker is to read. */
   onShare: (share: WorkerReply<'share'>) => void
+  onSharesEnd: () => void
 }
 
 interface DecodeTask extends DecodeListener {
@@ -75,6 +76,8 @@ export class DecodeWorker {
       this.end(workerError(reply.error))
     } else if (reply.type === 'share') {
       this.task!.onShare(reply)
+    } else if (reply.type === 'shares-end') {
+      this.task!.onSharesEnd()
     } else if (reply.type === 'decode-chunk') {
       try {
         this.task!.onChunk(unpackList(reply.data.objects), reply.progress)

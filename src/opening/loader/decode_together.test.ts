@@ -103,6 +103,30 @@ test('a worker that crashed while it waited for its share ends the others, and n
   expect(workers.map(({ hasEnded }) => hasEnded)).toEqual([true, true, true])
 })
 
+test('of a file too old to be cut, the other workers end before the first one reads it', async () => {
+  const core = await readingCore()
+  const { bytes } = await facadeFile({ panels: 12, layers: 3 })
+  const writing = Object.assign(new core.File3dmWriteOptions(), { version: 4 })
+  const old = core.File3dm.fromByteArray(bytes).toByteArrayOptions(writing)
+  const threads = [startThread(), startThread(), startThread()]
+  const workers = threads.map((thread) => new DecodeWorker(thread, () => {}))
+  const [first, ...others] = threads
+  const events: string[] = []
+  const hear = first!.onmessage!
+  first!.onmessage = (event) => {
+    events.push(event.data.type)
+    hear.call(first as Worker, event)
+  }
+  for (const other of others) other.terminate = () => events.push('end')
+  const buffer = new Uint8Array(old).buffer
+  await decodeTogether(
+    workers,
+    { type: 'decode', buffer, displayQuality: 'performance', streamObjects: true },
+    () => {},
+  )
+  expect(events).toEqual(['shares-end', 'end', 'end', 'decode-chunk', 'decode'])
+})
+
 describe('of a damaged file', () => {
   async function openWith(isDamaged: (record: number, group: number) => boolean) {
     const { bytes } = await facadeFile({ panels: 5000, layers: 10 })

@@ -61,14 +61,15 @@ export async function decodeTogether(
     let total = 0
     const result = await worker.decode(part, part.buffer ? [part.buffer] : [], {
       onChunk(records, progress) {
-        // Now no share comes any more.
-        if (worker === first) for (const idle of waiting.splice(0)) idle.end(null)
         share.chunks.push(records)
         share.processed = progress.processed
         total = progress.total
         handOn(total)
       },
       onShare: ({ buffer, share }) => begin(waiting.shift()!, { ...request, buffer, share }),
+      onSharesEnd() {
+        for (const idle of waiting.splice(0)) idle.end(null)
+      },
     })
     share.hasEnded = true
     handOn(total)

@@ -54,6 +54,8 @@ export interface ReadTogether {
   /** How many other workers wait for a share of the document. */
   otherReaders?: number | undefined
   giveShare?(buffer: ArrayBuffer, share: DocumentShare): void
+  /** All were given. */
+  endShares?(): void
   /** The source is such a share. */
   share?: DocumentShare | undefined
 }
@@ -83,15 +85,16 @@ function openSource(
   together: ReadTogether,
 ): OpenedArchive {
   const slicer = index && createArchiveSlicer(bytes, index)
+  const share = slicer && shareOut(slicer, index, bytes.size, together)
+  together.endShares?.()
   const mayLackMemory = bytes.size >= MEMORY_MATTERS_FROM_BYTES && index && !index.hasLostRecords
   // With memory short, the page tries again with the file.
   const refusal = !mayLackMemory ? 'damaged' : 'buffer' in source ? 'memory short' : 'too large'
-  if (!slicer) {
+  if (!share) {
     const whole = 'buffer' in source ? new Uint8Array(source.buffer) : new Uint8Array(bytes.size)
     if ('blob' in source) bytes.copy(0, whole)
     return openWhole(core, whole, refusal)
   }
-  const share = shareOut(slicer, index, bytes.size, together)
   const tableState = slicer.repairTables(false)
   if (tableState === 'unusable') throw refusalError('damaged')
   const mayOpenWhole =
