@@ -81,6 +81,8 @@ function lightKindOf(Kind: new () => Lightened) {
     receiveShadow: boolean
     renderOrder: number
     userData: object
+    /** Asked for by whoever selects them all. */
+    ownIdentity = ''
 
     constructor(source: Lightened) {
       this.name = source.name
@@ -111,7 +113,15 @@ function lightKindOf(Kind: new () => Lightened) {
     modelViewMatrix: { value: new Matrix4() },
     normalMatrix: { value: new Matrix3() },
     id: onDemand('id', () => new Object3D().id),
-    uuid: onDemand('uuid', () => MathUtils.generateUUID()),
+    uuid: {
+      get(this: LightCopy) {
+        this.ownIdentity ||= MathUtils.generateUUID()
+        return this.ownIdentity
+      },
+      set(this: LightCopy, identity: string) {
+        this.ownIdentity = identity
+      },
+    },
     up: onDemand('up', () => Object3D.DEFAULT_UP.clone()),
     animations: onDemand('animations', () => []),
     ...Object.fromEntries(placeFields.map((field) => [field, { get: placeOf(field) }])),
