@@ -3,6 +3,7 @@ import { startPhone } from '../tests/support/page_driver.ts'
 import { ms } from './figures.ts'
 import {
   installOpenProbe,
+  lookingForFileMs,
   type ProbedWindow,
   readProbe,
   timeCoreAlone,
@@ -11,9 +12,6 @@ import {
 } from './probes.ts'
 
 const ratio = (time: number, base: number) => `${(time / base).toFixed(2)} × the core alone`
-
-/** Nobody finds a file in the system's picker sooner. */
-const lookingForFileMs = 1500
 
 /** Tasks of the start count elsewhere. */
 function forgetStart() {

@@ -15,6 +15,9 @@ export interface OpenProbe {
 
 export type ProbedWindow = Window & { probe: OpenProbe }
 
+/** Nobody finds a file in the system's picker sooner. What the page does until then is part of its start. */
+export const lookingForFileMs = 1500
+
 /** A frame that draws this many vertices shows a model, not only grid and gizmos. */
 const MODEL_FRAME_VERTICES = 2000
 

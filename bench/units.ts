@@ -1,8 +1,8 @@
-import type { CDPSession, Page } from 'playwright-core'
+import type { Page } from 'playwright-core'
 import { unitFacadeFile } from '../tests/support/fixtures.ts'
 import { type Phone, startPhone, type Viewer } from '../tests/support/page_driver.ts'
 import { ms } from './figures.ts'
-import { longestTaskOf } from './probes.ts'
+import { longestTaskOf, lookingForFileMs } from './probes.ts'
 
 const units = 6000
 const layerCounts = [6, 20]
@@ -55,23 +55,26 @@ const actions: readonly [name: string, act: (viewer: Viewer) => Promise<unknown>
 const nextFrame = (page: Page) =>
   page.evaluate(() => new Promise((drawn) => requestAnimationFrame(() => requestAnimationFrame(drawn))))
 
-async function heapBytes(page: Page): Promise<number> {
-  const session: CDPSession = await page.context().newCDPSession(page)
+/** On a page of its own: to collect all garbage takes compiled code along, and what comes next is slower than it ever is for people. */
+async function heapBytes(phone: Phone, path: string): Promise<number> {
+  const viewer = await phone.openViewer()
+  await viewer.openModel(path)
+  const session = await viewer.page.context().newCDPSession(viewer.page)
   await session.send('HeapProfiler.enable')
   await session.send('HeapProfiler.collectGarbage')
   const { usedSize } = await session.send('Runtime.getHeapUsage')
-  await session.detach()
+  await viewer.close()
   return usedSize
 }
 
 async function measureOne(phone: Phone, layers: number): Promise<Record<string, string>> {
   const { path } = await unitFacadeFile({ units, layers })
   const viewer = await phone.openViewer()
+  await viewer.page.waitForTimeout(lookingForFileMs)
   const session = await viewer.page.context().newCDPSession(viewer.page)
   await session.send('Emulation.setCPUThrottlingRate', { rate: slowness })
   const figures: Record<string, string> = {
     opening: ms(await longestTaskOf(viewer.page, () => viewer.openModel(path), slowness)),
-    'heap of the open model': `${((await heapBytes(viewer.page)) / 1048576).toFixed(0)} MiB`,
   }
   for (const [name, act] of actions) {
     let shownAfter = 0
@@ -89,6 +92,7 @@ async function measureOne(phone: Phone, layers: number): Promise<Record<string, 
     figures[`${name}, until it shows`] = ms(shownAfter)
   }
   await viewer.close()
+  figures['heap of the open model'] = `${((await heapBytes(phone, path)) / 1048576).toFixed(0)} MiB`
   return figures
 }
 
