@@ -74,7 +74,6 @@ const FIRST_WINDOW_RECORDS = 256
 const MOST_WINDOWS = 1000
 
 export interface ArchiveSlicer {
-  readonly recordCount: number
   /** The document without its objects. */
   metadata(): Uint8Array
   /**
@@ -140,7 +139,6 @@ export function createArchiveSlicer(source: ByteSource, index: ArchiveIndex): Ar
   }
 
   return {
-    recordCount: records.length,
     metadata: () =>
       cutArchive(source, tables, (table) => (table.typecode === OBJECT_TABLE ? [] : remains.get(table)))
         .archive,
