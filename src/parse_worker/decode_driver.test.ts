@@ -1,9 +1,7 @@
-import { existsSync, readdirSync, readFileSync } from 'node:fs'
-import { join } from 'node:path'
 import { isDeepStrictEqual } from 'node:util'
 import { describe, expect, test } from 'vitest'
 import { type DecodeResult, decodeFile } from '../../tests/support/decode.ts'
-import { facadeFile, modelFile, practiceModels, readingCore } from '../../tests/support/fixtures.ts'
+import { facadeFile, modelFile, practiceFiles, readingCore } from '../../tests/support/fixtures.ts'
 import type {
   DecodedObjectRecord,
   GeometryPayload,
@@ -14,10 +12,6 @@ import { indexArchive } from './core/archive_index.ts'
 import { createArchiveSlicer } from './core/archive_slicer.ts'
 import { crc32 } from './core/crc32.ts'
 import { bufferSource } from './reading/byte_source.ts'
-
-const models = existsSync(practiceModels)
-  ? readdirSync(practiceModels).filter((name) => name.endsWith('.3dm'))
-  : []
 
 /** An object of every kind that the core can write, and the tables that objects refer to. */
 function everyKind() {
@@ -228,10 +222,7 @@ describe('read whole or in slices, a document gives the same records and leaves 
     ['a file of version 4', async () => rewrite((await everyKind()).bytes, 4)],
     // Several windows of objects; read whole, it is large enough to keep its objects in place.
     ['a façade of 5000 panels', async () => (await facadeFile({ panels: 5000, layers: 10 })).bytes],
-    ...models.map((name): [string, () => Promise<Uint8Array>] => [
-      name,
-      async () => new Uint8Array(readFileSync(join(practiceModels, name))),
-    ]),
+    ...practiceFiles,
   ]
   test.each(files)('%s', async (_, read) => {
     const bytes = await read()

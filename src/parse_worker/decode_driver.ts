@@ -8,11 +8,16 @@ import {
   readDocumentTables,
   readInstanceDefinitions,
 } from './document_tables.ts'
-import type { DecodedShare, DocumentShare } from './messages.ts'
+import type { DecodedShare } from './messages.ts'
 import { extractObjectData, type ObjectReading } from './objects/object_data.ts'
 import { releaseTable, withCleanUp } from './reading/core_adapter.ts'
 import type { CoreLinetypeTable, ReadingCore } from './reading/core_types.ts'
-import { type DocumentSource, type OpenedDocument, readRhinoDocument } from './reading/document_reader.ts'
+import {
+  type DocumentSource,
+  type OpenedDocument,
+  type ReadTogether,
+  readRhinoDocument,
+} from './reading/document_reader.ts'
 
 /** With the finest steps a circle takes 26 KB, however small it is. */
 const MANY_OBJECTS = 5000
@@ -23,20 +28,13 @@ export interface DocumentPayload {
   blob?: Blob | undefined
 }
 
-export interface DecodeOptions {
+export interface DecodeOptions extends ReadTogether {
   displayQuality: string
   warn(warning: LoadWarning): void
   /** Takes the records made since the last chunk; without it they all stay in the document. */
   emitObjectChunk?(objects: DecodedObjectRecord[], processed: number, total: number): void
   /** Source objects per chunk. */
   objectChunkSize?: number
-  /** How many other workers wait for a share of the document. */
-  otherReaders?: number | undefined
-  giveShare?(buffer: ArrayBuffer, share: DocumentShare): void
-  /** All were given. */
-  endShares?(): void
-  /** The payload is such a share. */
-  share?: DocumentShare | undefined
   /** Takes the result; the core's copy of the document is released only afterwards. */
   emitDocument(document: DecodedDocument): void
   /** Takes the result of a share instead. */

@@ -1,5 +1,5 @@
 import { createHash } from 'node:crypto'
-import { existsSync, mkdirSync, readFileSync, renameSync, writeFileSync } from 'node:fs'
+import { existsSync, mkdirSync, readdirSync, readFileSync, renameSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { fileURLToPath } from 'node:url'
 import rhino3dm, { type File3dm, type RhinoModule } from 'rhino3dm/rhino3dm.module.js'
@@ -8,6 +8,14 @@ const cacheFolder = fileURLToPath(new URL('../../.cache/fixtures', import.meta.u
 
 /** Models that people made in practice; they stand beside the project on some machines only. */
 export const practiceModels = fileURLToPath(new URL('../../../shared/models', import.meta.url))
+
+/** Name and bytes of each of them; none where they are missing. */
+export const practiceFiles = (existsSync(practiceModels) ? readdirSync(practiceModels) : [])
+  .filter((name) => name.endsWith('.3dm'))
+  .map((name): [name: string, read: () => Promise<Uint8Array>] => [
+    name,
+    async () => new Uint8Array(readFileSync(join(practiceModels, name))),
+  ])
 
 let pendingCore: Promise<RhinoModule> | undefined
 

@@ -1,8 +1,6 @@
-import { existsSync, readdirSync, readFileSync } from 'node:fs'
-import { join } from 'node:path'
 import { isDeepStrictEqual } from 'node:util'
 import { describe, expect, test } from 'vitest'
-import { facadeFile, practiceModels, readingCore } from '../../../tests/support/fixtures.ts'
+import { facadeFile, practiceFiles, readingCore } from '../../../tests/support/fixtures.ts'
 import type { LoadWarning } from '../../base/model/decoded_document.ts'
 import type { DecodedObjectRecord } from '../../base/model/decoded_objects.ts'
 import { indexArchive } from '../../parse_worker/core/archive_index.ts'
@@ -57,18 +55,12 @@ async function decode(bytes: Uint8Array, readers: number) {
   return { objects, document: { ...document, objects: [] }, warnings, counts }
 }
 
-const models = existsSync(practiceModels)
-  ? readdirSync(practiceModels).filter((name) => name.endsWith('.3dm'))
-  : []
 const mostPerGroup = 1024
 
 describe('three workers give the same document as one', () => {
   const files: [string, () => Promise<Uint8Array>][] = [
     ['a façade of 5000 panels', async () => (await facadeFile({ panels: 5000, layers: 10 })).bytes],
-    ...models.map((name): [string, () => Promise<Uint8Array>] => [
-      name,
-      async () => new Uint8Array(readFileSync(join(practiceModels, name))),
-    ]),
+    ...practiceFiles,
   ]
   test.each(files)('%s', async (_, read) => {
     const bytes = await read()

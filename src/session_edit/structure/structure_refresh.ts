@@ -19,10 +19,13 @@ export function createStructureRefresh({
   /** The index takes what an object wears for its own: highlight and section must be gone by then. */
   function beginStructureEdit(objects: readonly Object3D[]) {
     const drawn = drawnOf(objects)
-    const restore = () => display.runPassFor(drawn, display.restoreBaseMaterials)
-    // A cut dresses all objects at once.
-    if (display.isModelCut()) restore()
-    else display.restyle(drawn, restore)
+    restyle(drawn, () => display.runPassFor(drawn, display.restoreBaseMaterials))
+  }
+
+  /** A cut dresses all objects at once. */
+  function restyle(objects: readonly Object3D[], change: () => void) {
+    if (display.isModelCut()) change()
+    else display.restyle(objects, change)
   }
 
   function replace(objects: readonly Object3D[], change: () => void) {
@@ -37,9 +40,9 @@ export function createStructureRefresh({
     const staysIndexed = onlyColors && indexed.every(opened.objectRecordOf)
     const present = staysIndexed ? indexed : display.runRecordBuildPass(objects)
     const dress = () => display.runPassFor(present, display.runDisplayModePass)
-    if (staysIndexed && !display.isModelCut()) display.restyle(present, dress)
-    else replace(objects, dress)
-    if (!staysIndexed) {
+    if (staysIndexed) restyle(present, dress)
+    else {
+      replace(objects, dress)
       display.updateSceneBounds()
       notices.tell('componentsChanged')
       replace(objects, () => display.runVisibilityPass(left))
