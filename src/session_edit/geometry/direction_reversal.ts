@@ -65,8 +65,8 @@ export function createDirectionReversal(
     // Nothing stands elsewhere.
     edit.refreshAfterTransform([])
     display.scheduleEdgeBatch()
+    display.refreshEdgeOverlays({ restyle: false })
     if (session.edit.directionAnalysisOverlay) showDirectionArrows()
-    display.runMaterialPass()
     return outcome
   }
 

@@ -31,6 +31,8 @@ export interface Bins<Item> {
   joinsSmallBin(bin: Bin<Item>, key: string): boolean
   /** All items of a bin have another key now. The bin itself did not change. */
   rename(bin: Bin<Item>, key: string): void
+  /** What was made of it is to be made anew, of the same items. */
+  renew(bin: Bin<Item>): void
   isChanged(bin: Bin<Item>): boolean
   /** The bins that changed since the last call, without gaps. Those that are empty are forgotten with it. */
   takeChanged(): Bin<Item>[]
@@ -115,6 +117,7 @@ export function createBins<Item extends BinItem<Item>>(
       bin.key = key
       binsByKey.set(key, [...(binsByKey.get(key) ?? []), bin])
     },
+    renew: (bin) => void changed.add(bin),
     isChanged: (bin) => changed.has(bin),
     takeChanged() {
       const result = [...changed]

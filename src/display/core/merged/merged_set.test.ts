@@ -254,6 +254,24 @@ describe('a set of merged objects', () => {
     expect(round(set, panels).some((drawable) => merged.includes(drawable))).toBe(false)
   })
 
+  test('objects that are all reshaped stay together, and each goes back where it was merged', () => {
+    const set = newSet()
+    const panels = Array.from({ length: 400 }, (_, number) => panel(2 * number))
+    const shapes = panels.map(({ geometry }) => geometry)
+    const reshape = (meshes: readonly Mesh[]) => {
+      for (const mesh of meshes) mesh.geometry = new BoxGeometry(3, 2, 1)
+      return round(set, panels)
+    }
+    const [merged] = round(set, panels)
+    expect(reshape([panels[7]!])).toHaveLength(2)
+    panels[7]!.geometry = shapes[7]!
+    expect(round(set, panels)).toEqual([merged])
+
+    const reshaped = reshape(panels)
+    expect(reshaped).toHaveLength(1)
+    expect(reshaped).not.toEqual([merged])
+  })
+
   test('objects that were selected one after the other are merged again', () => {
     const set = newSet()
     const selected = new MeshStandardMaterial()
@@ -394,10 +412,11 @@ describe('a set of merged objects', () => {
     expect(shown()).toEqual([merged])
   })
 
-  test('draws what a new set would, whatever was painted, moved, hidden and shown before', () => {
+  test('draws what a new set would, whatever was painted, moved, reshaped, hidden and shown before', () => {
     const { cornersDrawn } = createCard()
     const materials = [paint, new MeshStandardMaterial(), new MeshStandardMaterial()] as const
     const panels = Array.from({ length: 700 }, (_, number) => panel(2 * number, materials[number % 2]))
+    const shapes = panels.map(({ geometry }) => [geometry, geometry.clone().scale(2, 1, 1)] as const)
     new Group().add(...panels)
     const set = newSet()
     let seed = 7
@@ -407,13 +426,17 @@ describe('a set of merged objects', () => {
     }
     const first = round(set, panels)
     let shown = panels
-    for (let step = 0; step < 60; step++) {
+    for (let step = 0; step < 90; step++) {
       const some = panels.slice(random(600)).slice(0, 1 + random(step % 5 === 4 ? 600 : 30))
-      const change = random(4)
+      const change = random(5)
       if (change === 0) for (const mesh of some) mesh.material = materials[random(3)]!
       if (change === 1) for (const mesh of some) mesh.position.z = random(2)
       if (change === 2) shown = panels.filter((mesh) => !some.includes(mesh))
       if (change === 3) for (const mesh of panels) mesh.material = materials[panels.indexOf(mesh) % 2]!
+      if (change === 4) {
+        const shape = random(2)
+        for (const mesh of some) mesh.geometry = shapes[panels.indexOf(mesh)]![shape]!
+      }
       round(set, shown)
       const anew = newSet()
       round(anew, shown)
@@ -423,6 +446,7 @@ describe('a set of merged objects', () => {
     for (const [number, mesh] of panels.entries()) {
       mesh.material = materials[number % 2]!
       mesh.position.z = 0
+      mesh.geometry = shapes[number]![0]
     }
     expect(round(set, panels).length).toBeLessThan(20)
     expect(first).toHaveLength(2)

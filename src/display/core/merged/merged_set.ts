@@ -73,6 +73,13 @@ interface MaterialChange<Entry> {
   isShared: boolean
 }
 
+/** Those of a merged object that are drawn from other data now, as surfaces that were turned inside out. */
+interface ContentChange<Entry> {
+  readonly entries: Entry[]
+  /** From what they were merged. */
+  readonly from: object[]
+}
+
 /** What became of those of a merged object that stand elsewhere now. */
 interface Move<Entry> {
   /** Of the first one. */
@@ -136,6 +143,7 @@ export function createMergedSet<Source extends Object3D, Traits extends MergeTra
   const group = new Group()
   const entries = createSourceEntries<OwnEntry>()
   const materialChanges = new Map<Bin<OwnEntry>, MaterialChange<OwnEntry>>()
+  const contentChanges = new Map<Bin<OwnEntry>, ContentChange<OwnEntry>>()
   const bins = createBins<OwnEntry>(
     kind.capacity,
     (bin) => materialChanges.get(bin)?.entries.length === bin.count,
@@ -171,7 +179,11 @@ export function createMergedSet<Source extends Object3D, Traits extends MergeTra
     const wasHidden = known !== undefined && known.on !== list && known.on !== takenBack
     // Others that were hidden with it need a look.
     if (wasHidden) doubtful = 'all'
-    if (known?.place === place && known.traits.content === traits.content) {
+    const { content } = known?.traits ?? {}
+    if (
+      known?.place === place &&
+      (content === traits.content || (known.on !== hidden && isReplaceable(known, traits, matrixOf)))
+    ) {
       const hasSameKey = known.traits.key === traits.key
       known.traits = traits
       known.on = list
@@ -179,6 +191,7 @@ export function createMergedSet<Source extends Object3D, Traits extends MergeTra
       last = known
       if (!stands || wasHidden) noteMove(known, matrixOf(source, known.matrixWorld))
       if (!hasSameKey) noteMaterialChange(known)
+      if (content !== traits.content) noteContentChange(known, content!)
       return true
     }
     if (known) leaveBin(known)
@@ -237,8 +250,11 @@ export function createMergedSet<Source extends Object3D, Traits extends MergeTra
   const isOpen = ({ bin, piece, moves: since }: Gap<Source, Traits>) =>
     pieces.get(bin) === piece && piece.moves === since && !bins.isChanged(bin)
 
-  function leaveBin(entry: OwnEntry, { isHidden = false, matrixWorld = entry.matrixWorld } = {}) {
-    const { source, bin, part, traits } = entry
+  function leaveBin(
+    entry: OwnEntry,
+    { isHidden = false, matrixWorld = entry.matrixWorld, content = entry.traits.content } = {},
+  ) {
+    const { source, bin, part } = entry
     const piece = pieces.get(bin)
     const leavesGap =
       piece?.showPart !== undefined &&
@@ -250,9 +266,43 @@ export function createMergedSet<Source extends Object3D, Traits extends MergeTra
       const former = gaps.get(source)
       // What was selected goes back to where it came from.
       if (!former || !isOpen(former))
-        gaps.set(source, { bin, piece, part, matrixWorld, moves: piece.moves, content: traits.content })
+        gaps.set(source, { bin, piece, part, matrixWorld, moves: piece.moves, content })
     }
     bins.take(entry, leavesGap)
+  }
+
+  /** Whether it fits where it was merged. */
+  const isReplaceable = (
+    { source, traits: former, matrixWorld }: OwnEntry,
+    traits: Traits,
+    matrixOf: WorldMatrices,
+  ) =>
+    former.key === traits.key && former.size === traits.size && matrixOf(source, matrixWorld) === matrixWorld
+
+  function noteContentChange(entry: OwnEntry, from: object) {
+    const change = contentChanges.get(entry.bin)
+    if (change) {
+      change.entries.push(entry)
+      change.from.push(from)
+    } else {
+      contentChanges.set(entry.bin, { entries: [entry], from: [from] })
+    }
+  }
+
+  function settleContents() {
+    for (const [bin, { entries: changed, from }] of contentChanges) {
+      if (bins.isChanged(bin)) continue
+      if ((bin.count - changed.length) * fewestLeft < bin.count && !changed.some(gapFor)) {
+        bins.renew(bin)
+        continue
+      }
+      for (const [number, entry] of changed.entries()) {
+        if (entry.on === dropped) continue
+        leaveBin(entry, { content: from[number]! })
+        putInBin(entry)
+      }
+    }
+    contentChanges.clear()
   }
 
   function noteMove(entry: OwnEntry, to: Matrix4) {
@@ -337,6 +387,7 @@ export function createMergedSet<Source extends Object3D, Traits extends MergeTra
     items.filter((entry) => entry?.on === list && keyOf(entry) === key) as OwnEntry[]
 
   function* endInSteps() {
+    settleContents()
     changeMaterials(settleMoves())
     const absent = doubtful === 'all' ? findAbsent() : [...doubtful].filter(isAbsent)
     const waiting = hiddenBins(absent)
@@ -396,6 +447,7 @@ export function createMergedSet<Source extends Object3D, Traits extends MergeTra
       .filter((entry) => !isAbsent(entry))
     const whole = wholeBinsOf(own)
     for (const { source, bin } of own) if (!whole.has(bin)) add(source, false, matrices, 'moving ')
+    settleContents()
     settleMoves()
     finish(rebuildChanged())
     const toPivot = pivot.clone().invert()
@@ -448,6 +500,7 @@ export function createMergedSet<Source extends Object3D, Traits extends MergeTra
     followed.clear()
     moves.clear()
     materialChanges.clear()
+    contentChanges.clear()
     for (const bin of pieces.keys()) removeDrawable(bin)
   }
 
