@@ -1,5 +1,6 @@
 import { fileURLToPath } from 'node:url'
 import { defineConfig } from 'vite'
+import { earlyScript } from './build/early_script.ts'
 import { pageParts } from './build/page_parts.ts'
 import { parseWorkerScript } from './build/parse_worker_script.ts'
 import { readingCoreFolders } from './build/reading_core_folders.ts'
@@ -16,9 +17,11 @@ export default defineConfig({
     pageParts(path('src/page'), build.version),
     parseWorkerScript(path('src/parse_worker')),
     readingCoreFolders(path('src/parse_worker')),
+    earlyScript('early_choice'),
   ],
   build: {
     outDir: path('dist'),
+    rolldownOptions: { input: [path('src/page/index.html'), path('src/early_choice.ts')] },
     emptyOutDir: true,
     target: 'chrome111',
     chunkSizeWarningLimit: 2000,

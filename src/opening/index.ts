@@ -53,6 +53,11 @@ export function createOpening(app: App): OpeningParts {
     return opened
   }
 
+  function takeOverChoice() {
+    standbyParser.prepare()
+    void openPickedModel(ui.fileInput.files?.[0])
+  }
+
   function continueModelLoad() {
     if (session.opening.activeModelLoad?.cancelled === false) loadingScreen.continueWaiting()
   }
@@ -62,6 +67,7 @@ export function createOpening(app: App): OpeningParts {
   return {
     openModel,
     openPickedModel,
+    takeOverChoice,
     prepareParser: standbyParser.prepare,
     dismissParser: standbyParser.dismiss,
     queueIncomingModel: recentFiles.queueIncomingModel,

@@ -11,6 +11,9 @@ export interface OpeningServices {
   /** Opens a file of the system's file picker; false without one. */
   openPickedModel(file: File | null | undefined): Promise<boolean>
 
+  /** For a picker that was opened before the program had loaded: opens what was chosen meanwhile, or gets ready for it. */
+  takeOverChoice(): void
+
   /** Puts a file from the host app into the queue of files to open. */
   queueIncomingModel(file: IncomingModelFile | null | undefined): void
 

@@ -42,6 +42,34 @@ async function openWithHost() {
   return { ...viewer, receive, fileCalls, notice }
 }
 
+test.each([true, false])(
+  'a file is chosen while the program still loads; privacy policy accepted: %s',
+  async (settledUser) => {
+    const { page, toastText, problems, close } = await phone.openViewer({
+      settledUser,
+      prepare: (page) =>
+        page.route('**/assets/index-*.js', async (route) => {
+          const picker = page.waitForEvent('filechooser', { timeout: 1000 }).catch(() => null)
+          await page.tap('#emptyOpenButton')
+          await (await picker)?.setFiles({ name: '早.3dm', mimeType: '', buffer: bytes })
+          await route.continue()
+        }),
+    })
+    if (settledUser) await toastText('已打开：')
+    expect(await page.textContent('#fileName')).toBe(settledUser ? '早.3dm' : '尚未打开模型')
+    // Only the program answers the button now.
+    const pickers = await page.evaluate(() => {
+      let count = 0
+      document.getElementById('fileInput')!.addEventListener('click', () => count++)
+      document.getElementById('emptyOpenButton')!.click()
+      return count
+    })
+    expect(pickers).toBe(1)
+    expect(problems).toEqual([])
+    await close()
+  },
+)
+
 test('files from other apps open one after another; the host keeps only what was shown', async () => {
   const { page, receive, fileCalls, notice, close } = await openWithHost()
   await receive('甲.3dm')

@@ -1,5 +1,5 @@
 import { isShown, setShown } from '../../page/elements/element_state.ts'
-import { privacyPolicyVersion } from '../../shell/core/service_records.ts'
+import { privacyPolicyVersion } from '../../shell/core/privacy_acceptance.ts'
 import { callOnlineService } from '../../shell/online/host_bridge.ts'
 import type { SidePanels } from '../../shell/side_panels.ts'
 import type { App } from '../app.ts'

@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import type { App } from '../../app.ts'
-import { privacyPolicyVersion as policyVersion } from '../../shell/core/service_records.ts'
+import { privacyPolicyVersion as policyVersion } from '../../shell/core/privacy_acceptance.ts'
 import { createPrivacyConsent } from './privacy_consent.ts'
 
 const KEY = 'tavik-privacy-choice-v1'

@@ -1,5 +1,10 @@
-import { pageStorage, readStoredText, removeStoredText, writeStoredText } from '../../base/storage/storage.ts'
-import { privacyPolicyVersion, type ServiceRecord } from '../../shell/core/service_records.ts'
+import { pageStorage, removeStoredText, writeStoredText } from '../../base/storage/storage.ts'
+import {
+  isAcceptanceStored,
+  privacyPolicyVersion,
+  privacyChoiceKey as storageKey,
+} from '../../shell/core/privacy_acceptance.ts'
+import type { ServiceRecord } from '../../shell/core/service_records.ts'
 import { callOnlineService } from '../../shell/online/host_bridge.ts'
 import type { App } from '../app.ts'
 
@@ -16,8 +21,6 @@ interface PrivacyChoiceRecord {
   restoredFromNative?: true
 }
 
-const storageKey = 'tavik-privacy-choice-v1'
-
 /**
  * Whether the user accepted the policy now in force. Where the host stores the choice, the host's word counts; the page
  * asks again rather than assume an acceptance that the host doesn't confirm.
@@ -26,9 +29,7 @@ export function createPrivacyConsent({ session: { pageControls } }: Pick<App, 's
   const privacyAccepted = () => pageControls.privacyChoice === 'accepted'
 
   function loadPrivacyChoice() {
-    pageControls.privacyChoice = isCurrentAcceptance(readStoredText(pageStorage(), storageKey))
-      ? 'accepted'
-      : ''
+    pageControls.privacyChoice = isAcceptanceStored() ? 'accepted' : ''
   }
 
   /** Takes over what the host says at start. */
@@ -73,15 +74,6 @@ export function createPrivacyConsent({ session: { pageControls } }: Pick<App, 's
   }
 
   return { privacyAccepted, loadPrivacyChoice, syncPrivacyChoice, storePrivacyChoice }
-}
-
-function isCurrentAcceptance(text: string | null): boolean {
-  try {
-    const record = JSON.parse(text ?? 'null') as Partial<PrivacyChoiceRecord> | null
-    return record?.choice === 'accepted' && record.policyVersion === privacyPolicyVersion
-  } catch {
-    return false
-  }
 }
 
 /** A host without a store of its own leaves the choice to the page. "queued" is an answer still to come, no confirmation. */

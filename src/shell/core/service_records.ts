@@ -1,8 +1,6 @@
 import { versionCode as ownVersionCode, version } from '../../../package.json'
 import { cleanServiceText, noticeTextMaxCharacters } from '../../base/host/host_call.ts'
 
-export const privacyPolicyVersion = '2026-09-15-v5'
-
 /** A record whose fields are the host's; callers check each field that they read. */
 export type ServiceRecord = Readonly<Record<string, unknown>>
 
