@@ -33,6 +33,8 @@ export interface Bins<Item> {
   rename(bin: Bin<Item>, key: string): void
   /** What was made of it is to be made anew, of the same items. */
   renew(bin: Bin<Item>): void
+  /** All items of a bin that is to be made anew go to another such one, if it has room. */
+  joinRenewed(bin: Bin<Item>): void
   isChanged(bin: Bin<Item>): boolean
   /** The bins that changed since the last call, without gaps. Those that are empty are forgotten with it. */
   takeChanged(): Bin<Item>[]
@@ -118,6 +120,14 @@ export function createBins<Item extends BinItem<Item>>(
       binsByKey.set(key, [...(binsByKey.get(key) ?? []), bin])
     },
     renew: (bin) => void changed.add(bin),
+    joinRenewed(bin) {
+      const hasRoomForAll = (other: Bin<Item>) =>
+        other !== bin && other.count > 0 && changed.has(other) && other.size + bin.size <= capacity
+      const other = binsByKey.get(bin.key)?.find(hasRoomForAll)
+      if (!other) return
+      for (const item of bin.items) if (item) place(item, other, other.items.length)
+      Object.assign(bin, emptyBin<Item>(bin.key))
+    },
     isChanged: (bin) => changed.has(bin),
     takeChanged() {
       const result = [...changed]

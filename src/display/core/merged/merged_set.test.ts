@@ -272,6 +272,15 @@ describe('a set of merged objects', () => {
     expect(reshaped).not.toEqual([merged])
   })
 
+  test('those that came in turns are merged together once all are reshaped', () => {
+    const set = newSet()
+    const panels = Array.from({ length: 400 }, (_, number) => panel(2 * number))
+    round(set, panels.slice(0, 200))
+    expect(round(set, panels)).toHaveLength(2)
+    for (const mesh of panels) mesh.geometry = new BoxGeometry(3, 2, 1)
+    expect(round(set, panels)).toHaveLength(1)
+  })
+
   test('objects that were selected one after the other are merged again', () => {
     const set = newSet()
     const selected = new MeshStandardMaterial()

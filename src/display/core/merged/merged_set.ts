@@ -294,6 +294,8 @@ export function createMergedSet<Source extends Object3D, Traits extends MergeTra
       if (bins.isChanged(bin)) continue
       if ((bin.count - changed.length) * fewestLeft < bin.count && !changed.some(gapFor)) {
         bins.renew(bin)
+        // Edge lines are found in turns, and each turn was merged by itself.
+        if (changed.length === bin.count) bins.joinRenewed(bin)
         continue
       }
       for (const [number, entry] of changed.entries()) {
