@@ -9,6 +9,8 @@ const input = document.getElementById('fileInput') as HTMLInputElement
 let isChoosing = false
 
 function choose() {
+  // The page doesn't show yet that a file was chosen. The same one chosen again would count as a cancelled picker.
+  if (isChoosing) return
   // The program asks for it before anything is opened.
   if (!isAcceptanceStored()) return
   isChoosing = true

@@ -45,18 +45,23 @@ async function openWithHost() {
 test.each([true, false])(
   'a file is chosen while the program still loads; privacy policy accepted: %s',
   async (settledUser) => {
+    let earlyPickers = 0
     const { page, toastText, problems, close } = await phone.openViewer({
       settledUser,
       prepare: (page) =>
         page.route('**/assets/index-*.js', async (route) => {
-          const picker = page.waitForEvent('filechooser', { timeout: 1000 }).catch(() => null)
+          page.on('filechooser', () => earlyPickers++)
+          const picker = settledUser ? page.waitForEvent('filechooser') : null
           await page.tap('#emptyOpenButton')
           await (await picker)?.setFiles({ name: '早.3dm', mimeType: '', buffer: bytes })
+          // The page looks as before, so people tap again.
+          await page.tap('#emptyOpenButton')
           await route.continue()
         }),
     })
     if (settledUser) await toastText('已打开：')
     expect(await page.textContent('#fileName')).toBe(settledUser ? '早.3dm' : '尚未打开模型')
+    expect(earlyPickers).toBe(settledUser ? 1 : 0)
     // Only the program answers the button now.
     const pickers = await page.evaluate(() => {
       let count = 0
