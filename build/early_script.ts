@@ -1,8 +1,9 @@
 import type { Plugin } from 'vite'
 
-const PROGRAM = '<script type="module"'
-
-/** Makes an entry of the build a script of its own, which the page runs before its program. */
+/**
+ * Makes an entry of the build a script of its own, where the page says `<!-- script: name -->`. It runs as soon as it is there;
+ * the program waits until the whole page has been read, and then keeps the phone busy.
+ */
 export function earlyScript(entry: string): Plugin {
   return {
     name: 'early-script',
@@ -14,8 +15,8 @@ export function earlyScript(entry: string): Plugin {
         )
         if (!script) return markup
         return markup.replace(
-          PROGRAM,
-          `${PROGRAM} crossorigin src="./${script.fileName}"></script>\n    ${PROGRAM}`,
+          `<!-- script: ${entry} -->`,
+          `<script type="module" async crossorigin src="./${script.fileName}"></script>`,
         )
       },
     },

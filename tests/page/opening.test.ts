@@ -75,6 +75,28 @@ test.each([true, false])(
   },
 )
 
+test('the file picker opens while the phone still reads the page', async () => {
+  let isOpen = false
+  const { close } = await phone.openViewer({
+    prepare: async (page) => {
+      page.on('filechooser', () => {
+        isOpen = true
+      })
+      await page.route(phone.site.address, async (route) => {
+        const response = await route.fetch()
+        const body = (await response.text()).replace('</body>', '<script src="./rest.js"></script></body>')
+        await route.fulfill({ response, body })
+      })
+      await page.route('**/rest.js', async (route) => {
+        for (let taps = 0; taps < 100 && !isOpen; taps++) await page.tap('#emptyOpenButton')
+        await route.fulfill({ contentType: 'text/javascript', body: '' })
+      })
+    },
+  })
+  expect(isOpen).toBe(true)
+  await close()
+})
+
 test('files from other apps open one after another; the host keeps only what was shown', async () => {
   const { page, receive, fileCalls, notice, close } = await openWithHost()
   await receive('甲.3dm')
