@@ -3,13 +3,14 @@ import { createRequire } from 'node:module'
 import { dirname, join } from 'node:path'
 import { gzipSync } from 'node:zlib'
 import type { Page } from 'playwright-core'
-import { type Phone, type Point, startPhone } from '../tests/support/page_driver.ts'
+import { type Phone, startPhone } from '../tests/support/page_driver.ts'
 import { median, ms } from './figures.ts'
 
 const repetitions = 7
+const slowProcessor = 4
 
-/** The least a viewer can do: a page that only creates the renderer, and then opens the file picker wherever it is tapped. */
-const emptyPage = `<!doctype html><canvas id="canvas"></canvas><input id="fileInput" type="file" hidden /><script type="module">
+/** The least a viewer can do: a page that only creates the renderer. */
+const emptyPage = `<!doctype html><canvas id="canvas"></canvas><script type="module">
   import { WebGLRenderer } from './three.module.js'
   new WebGLRenderer({
     canvas: document.getElementById('canvas'),
@@ -18,9 +19,6 @@ const emptyPage = `<!doctype html><canvas id="canvas"></canvas><input id="fileIn
     logarithmicDepthBuffer: true,
   })
   document.body.append(Object.assign(document.createElement('p'), { id: 'ready', textContent: '.' }))
-  document.documentElement.addEventListener('click', ({ target }) => {
-    if (target.id !== 'fileInput') document.getElementById('fileInput').click()
-  })
 </script>`
 
 function serveEmptyPage({ site }: Phone): string {
@@ -34,34 +32,6 @@ function serveEmptyPage({ site }: Phone): string {
   return `${site.address}host/empty.html`
 }
 
-/** From navigation until a tap opens the file picker, for a user who taps until it does. */
-async function timeToPicker(page: Page, address: string, place: Point): Promise<number> {
-  await page.goto('about:blank')
-  await page.goto(address, { waitUntil: 'commit' })
-  let openedAt: number | undefined
-  while (openedAt === undefined) {
-    await page.touchscreen.tap(place.x, place.y)
-    openedAt = await page.evaluate(() => (window as { pickerOpenedAt?: number }).pickerOpenedAt)
-  }
-  await page.waitForLoadState()
-  return openedAt
-}
-
-async function notePicker(page: Page) {
-  // Nobody answers it.
-  page.on('filechooser', () => {})
-  await page.addInitScript(() => {
-    const noted = window as { pickerOpenedAt?: number }
-    addEventListener(
-      'click',
-      ({ target }) => {
-        if ((target as Element).id === 'fileInput') noted.pickerOpenedAt ??= performance.now()
-      },
-      true,
-    )
-  })
-}
-
 /** From navigation until the page has drawn a frame and its whole program is there. */
 async function timeToProgram(page: Page, address: string, element: string): Promise<number> {
   await page.goto(address)
@@ -71,34 +41,53 @@ async function timeToProgram(page: Page, address: string, element: string): Prom
   )
 }
 
-async function measureStart(phone: Phone) {
-  const times = {
-    picker: [] as number[],
-    emptyPicker: [] as number[],
-    program: [] as number[],
-    empty: [] as number[],
-  }
+async function medianStart(phone: Phone): Promise<{ ours: number; empty: number }> {
+  const ours: number[] = []
+  const empty: number[] = []
   const emptyAddress = serveEmptyPage(phone)
-  const { address } = phone.site
   for (let round = 0; round < repetitions; round++) {
-    const { page, close } = await phone.openViewer({ prepare: notePicker })
-    times.program.push(await timeToProgram(page, address, '#emptyOpenButton'))
-    const { x, y } = (await page.locator('#emptyOpenButton').boundingBox())!
-    times.empty.push(await timeToProgram(page, emptyAddress, '#ready'))
-    times.picker.push(await timeToPicker(page, address, { x: x + 9, y: y + 9 }))
-    times.emptyPicker.push(await timeToPicker(page, emptyAddress, { x: x + 9, y: y + 9 }))
-    await close()
+    const viewer = await phone.openViewer()
+    ours.push(await timeToProgram(viewer.page, phone.site.address, '#emptyOpenButton'))
+    empty.push(await timeToProgram(viewer.page, emptyAddress, '#ready'))
+    await viewer.close()
   }
-  return {
-    picker: median(times.picker),
-    emptyPicker: median(times.emptyPicker),
-    program: median(times.program),
-    empty: median(times.empty),
-  }
+  return { ours: median(ours), empty: median(empty) }
 }
 
-const beside = (ours: number, empty: number) =>
-  `${ms(ours)}, ${(ours / empty).toFixed(2)} × an empty page with a renderer (${ms(empty)})`
+/** From navigation until a tap opens the file picker, for a user who taps until it does. */
+async function medianPicker(phone: Phone, slowness: number): Promise<number> {
+  const times: number[] = []
+  for (let round = 0; round < repetitions; round++) {
+    const { page, close } = await phone.openViewer({ prepare: notePicker })
+    // Only the very first start shows a hint below the button.
+    await page.reload()
+    const { x, y } = (await page.locator('#emptyOpenButton').boundingBox())!
+    const session = await page.context().newCDPSession(page)
+    await session.send('Emulation.setCPUThrottlingRate', { rate: slowness })
+    await page.goto('about:blank')
+    await page.goto(phone.site.address, { waitUntil: 'commit' })
+    let openedAt: number | undefined
+    while (openedAt === undefined) {
+      await page.touchscreen.tap(x + 9, y + 9)
+      openedAt = await page.evaluate(() => (window as { pickerOpenedAt?: number }).pickerOpenedAt)
+    }
+    times.push(openedAt)
+    await close()
+  }
+  return median(times)
+}
+
+async function notePicker(page: Page) {
+  // Nobody answers it.
+  page.on('filechooser', () => {})
+  await page.addInitScript(() => {
+    const noted = window as { pickerOpenedAt?: number }
+    const note = ({ target }: Event) => {
+      if ((target as Element).id === 'fileInput') noted.pickerOpenedAt ??= performance.now()
+    }
+    addEventListener('click', note, true)
+  })
+}
 
 /** What the page fetches before a file is chosen, each file compressed as a server or an app package would. */
 async function loadedBeforeOpen(phone: Phone): Promise<{ bytes: number; files: string[] }> {
@@ -137,12 +126,13 @@ async function menuDelay(phone: Phone): Promise<{ frames: number; time: number }
 export async function measureStartup(): Promise<Record<string, string>> {
   const phone = await startPhone()
   try {
-    const start = await measureStart(phone)
+    const start = await medianStart(phone)
     const loaded = await loadedBeforeOpen(phone)
     const menu = await menuDelay(phone)
     return {
-      'a file can be chosen after': beside(start.picker, start.emptyPicker),
-      'start page usable': beside(start.program, start.empty),
+      'start page usable': `${ms(start.ours)}, ${(start.ours / start.empty).toFixed(2)} × an empty page with a renderer (${ms(start.empty)})`,
+      'its button opens the file picker after': ms(await medianPicker(phone, 1)),
+      [`the same, processor slowed ${slowProcessor} ×`]: ms(await medianPicker(phone, slowProcessor)),
       'loaded before a file is chosen': `${(loaded.bytes / 1024).toFixed(0)} KiB compressed; reading core: ${loaded.files.some((file) => file.endsWith('.wasm')) ? 'yes' : 'no'}`,
       'a menu opens after': `${menu.frames} frame, ${ms(menu.time)}`,
     }

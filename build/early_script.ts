@@ -1,8 +1,9 @@
 import type { Plugin } from 'vite'
 
 /**
- * Makes an entry of the build a script of its own, where the page says `<!-- script: name -->`. It runs as soon as it is there;
- * the program waits until the whole page has been read, and then keeps the phone busy.
+ * Makes an entry of the build a script of its own, where the page says `<!-- script: name -->`: those that stand in the page as
+ * scripts are all joined to the program. It runs as soon as it is there; the program waits until the whole page has been read, and
+ * then keeps the phone busy.
  */
 export function earlyScript(entry: string): Plugin {
   return {

@@ -11,7 +11,7 @@ let isChoosing = false
 function choose() {
   // The page doesn't show yet that a file was chosen. The same one chosen again would count as a cancelled picker.
   if (isChoosing) return
-  // The program asks for it before anything is opened.
+  // Who has not accepted the policy is about to be asked.
   if (!isAcceptanceStored()) return
   isChoosing = true
   input.click()
