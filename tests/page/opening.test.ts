@@ -1,3 +1,4 @@
+import type { Page } from 'playwright-core'
 import { beforeAll, expect, test } from 'vitest'
 import { facadeFile } from '../support/fixtures.ts'
 import { holderOf } from '../support/heap_holders.ts'
@@ -42,22 +43,26 @@ async function openWithHost() {
   return { ...viewer, receive, fileCalls, notice }
 }
 
+/** Taps a button while the program still loads, again and again: the page looks as before. */
+const tapEarly = (button: string) => (page: Page) =>
+  page.route('**/assets/index-*.js', async (route) => {
+    for (let taps = 0; taps < 10; taps++) await page.tap(button)
+    await route.continue()
+  })
+
 test.each([true, false])(
   'a file is chosen while the program still loads; privacy policy accepted: %s',
   async (settledUser) => {
     let earlyPickers = 0
     const { page, toastText, problems, close } = await phone.openViewer({
       settledUser,
-      prepare: (page) =>
-        page.route('**/assets/index-*.js', async (route) => {
-          page.on('filechooser', () => earlyPickers++)
-          const picker = settledUser ? page.waitForEvent('filechooser') : null
-          await page.tap('#emptyOpenButton')
-          await (await picker)?.setFiles({ name: '早.3dm', mimeType: '', buffer: bytes })
-          // The page looks as before, so people tap again.
-          await page.tap('#emptyOpenButton')
-          await route.continue()
-        }),
+      prepare: (page) => {
+        page.on('filechooser', (picker) => {
+          earlyPickers++
+          return picker.setFiles({ name: '早.3dm', mimeType: '', buffer: bytes })
+        })
+        return tapEarly('#emptyOpenButton')(page)
+      },
     })
     if (settledUser) await toastText('已打开：')
     expect(await page.textContent('#fileName')).toBe(settledUser ? '早.3dm' : '尚未打开模型')
@@ -74,6 +79,12 @@ test.each([true, false])(
     await close()
   },
 )
+
+test('another button that is tapped while the program still loads is answered when it is there', async () => {
+  const { page, close } = await phone.openViewer({ prepare: tapEarly('#openButton') })
+  expect(await page.locator('#fileMenu').isVisible()).toBe(true)
+  await close()
+})
 
 test('the file picker opens while the phone still reads the page', async () => {
   let isOpen = false
