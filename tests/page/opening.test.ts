@@ -57,10 +57,11 @@ test.each([true, false])(
     const { page, toastText, problems, close } = await phone.openViewer({
       settledUser,
       prepare: (page) => {
-        page.on('filechooser', (picker) => {
-          earlyPickers++
-          return picker.setFiles({ name: '早.3dm', mimeType: '', buffer: bytes })
-        })
+        page.on('filechooser', () => earlyPickers++)
+        if (settledUser)
+          page.once('filechooser', (picker) =>
+            picker.setFiles({ name: '早.3dm', mimeType: '', buffer: bytes }),
+          )
         return tapEarly('#emptyOpenButton')(page)
       },
     })
