@@ -17,11 +17,11 @@ export default defineConfig({
     pageParts(path('src/page'), build.version),
     parseWorkerScript(path('src/parse_worker')),
     readingCoreFolders(path('src/parse_worker')),
-    earlyScript('early_taps'),
+    earlyScript('early_choice'),
   ],
   build: {
     outDir: path('dist'),
-    rolldownOptions: { input: [path('src/page/index.html'), path('src/early_taps.ts')] },
+    rolldownOptions: { input: [path('src/page/index.html'), path('src/early_choice.ts')] },
     emptyOutDir: true,
     target: 'chrome111',
     chunkSizeWarningLimit: 2000,

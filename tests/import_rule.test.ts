@@ -14,7 +14,7 @@ const floors = [
 ].map(([, folder]) => folder!)
 
 /** These put the program together and may import from every folder. */
-const COMPOSITION = ['main.ts', 'early_taps.ts', 'start_up.ts', 'app.ts', 'session.ts']
+const COMPOSITION = ['main.ts', 'early_choice.ts', 'start_up.ts', 'app.ts', 'session.ts']
 
 const IMPORT = /^(?:import|export)\s+(type\b)?(?:[^'"]*?\sfrom\s+)?['"](\.{1,2}\/[^'"]+)['"]/gm
 

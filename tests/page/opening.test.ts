@@ -1,4 +1,3 @@
-import type { Page } from 'playwright-core'
 import { beforeAll, expect, test } from 'vitest'
 import { facadeFile } from '../support/fixtures.ts'
 import { holderOf } from '../support/heap_holders.ts'
@@ -43,13 +42,6 @@ async function openWithHost() {
   return { ...viewer, receive, fileCalls, notice }
 }
 
-/** Taps a button while the program still loads, again and again: the page looks as before. */
-const tapEarly = (button: string) => (page: Page) =>
-  page.route('**/assets/index-*.js', async (route) => {
-    for (let taps = 0; taps < 10; taps++) await page.tap(button)
-    await route.continue()
-  })
-
 test.each([true, false])(
   'a file is chosen while the program still loads; privacy policy accepted: %s',
   async (settledUser) => {
@@ -62,7 +54,11 @@ test.each([true, false])(
           page.once('filechooser', (picker) =>
             picker.setFiles({ name: '早.3dm', mimeType: '', buffer: bytes }),
           )
-        return tapEarly('#emptyOpenButton')(page)
+        return page.route('**/assets/index-*.js', async (route) => {
+          // The page looks as before, so people tap again.
+          for (let taps = 0; taps < 10; taps++) await page.tap('#emptyOpenButton')
+          await route.continue()
+        })
       },
     })
     if (settledUser) await toastText('已打开：')
@@ -80,12 +76,6 @@ test.each([true, false])(
     await close()
   },
 )
-
-test('another button that is tapped while the program still loads is answered when it is there', async () => {
-  const { page, close } = await phone.openViewer({ prepare: tapEarly('#openButton') })
-  expect(await page.locator('#fileMenu').isVisible()).toBe(true)
-  await close()
-})
 
 test('the file picker opens while the phone still reads the page', async () => {
   let isOpen = false
