@@ -65,7 +65,7 @@ export function createDirectionReversal(
     // Nothing stands elsewhere.
     edit.refreshAfterTransform([])
     display.scheduleEdgeBatch()
-    display.refreshEdgeOverlays({ restyle: false })
+    display.refreshEdgeOverlays({ scheduleSectionRebuild: false, restyle: false })
     if (session.edit.directionAnalysisOverlay) showDirectionArrows()
     return outcome
   }
