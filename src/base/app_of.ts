@@ -8,6 +8,9 @@ export type AppOf<Services, States, Own extends keyof States> = Services & {
   }
 }
 
+/** What a module returns: services of its folder, and what else its neighbours need. It leads an editor from a service to its code. */
+export type ModuleOf<Services> = Partial<Services> & Record<string, unknown>
+
 /**
  * Read-only all the way down: fields, lists, sets, maps and plain records. What has a life of its own stays as it is: an object
  * of the scene, an element of the page.

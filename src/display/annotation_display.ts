@@ -5,7 +5,7 @@ import { isDimensionType } from '../base/model/object_types.ts'
 import { normalizeAnnotationOptimizationMode } from '../base/view/settings_record.ts'
 import type { ViewKey } from '../base/view/view_keys.ts'
 import type { AnnotationLabelRecord, LogicalAnnotation } from '../open_model/records.ts'
-import type { App } from './app.ts'
+import type { App, Module } from './app.ts'
 import {
   annotationModelSpaceFactor,
   readabilityScale,
@@ -196,7 +196,7 @@ export function createAnnotationDisplay(app: App) {
     label.position.copy(proxy.position)
   }
 
-  return { updateAnnotationDisplay }
+  return { updateAnnotationDisplay } satisfies Module
 }
 
 function roomOf(record: AnnotationRecord) {

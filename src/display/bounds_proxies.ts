@@ -13,7 +13,7 @@ import {
 import { boxCorner, boxEdges } from '../base/geometry/box_corners.ts'
 import { materialsOf } from '../base/model/material_slots.ts'
 import { isLightColor } from '../base/view/colors.ts'
-import type { App } from './app.ts'
+import type { App, Module } from './app.ts'
 import { createNavigationActivityTracker } from './core/navigation_activity.ts'
 
 /** More boxes than that would be as slow as the model. */
@@ -100,7 +100,7 @@ export function createBoundsProxies({ session, opened, views }: App) {
     navigationActivity,
     isDynamicBoundsActive,
     forgetNavigationBoxes: empty,
-  }
+  } satisfies Module
 }
 
 export type BoundsProxies = ReturnType<typeof createBoundsProxies>

@@ -35,7 +35,7 @@ import {
   installBackFaceColor,
   installDeeperBackFaces,
 } from '../base/view/shader_patches.ts'
-import type { App } from './app.ts'
+import type { App, Module } from './app.ts'
 import { isExplicitRenderMaterial, wantsSolidBlockColor } from './core/color_policy.ts'
 import { entryOf } from './core/entry_of.ts'
 import { membershipOf } from './core/family_members.ts'
@@ -311,7 +311,7 @@ export function createDisplayModeMaterials(
     restoreBaseMaterials,
     beginRestoring,
     disposeSessionObjectMaterials,
-  }
+  } satisfies Module
 }
 
 /** What a part of a placed block wears. In the other placements it has the same records, and the same geometry. */

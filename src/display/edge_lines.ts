@@ -3,7 +3,7 @@ import type { EdgeLines } from '../base/geometry/feature_edges.ts'
 import { edgesFoundOn, findEdges } from '../base/geometry/known_edges.ts'
 import { isOverlay, isPlainMesh } from '../base/model/object_data.ts'
 import { normalizeDisplayMode } from '../base/view/display_modes.ts'
-import type { App } from './app.ts'
+import type { App, Module } from './app.ts'
 import { createEdgeSearch } from './edge_search.ts'
 
 /** Longest stretch of work between two frames. Behind the loading screen few of them do. */
@@ -160,7 +160,7 @@ export function createEdgeLines(app: App) {
     cancelModelEdgeBuild,
     bindModelEdgeTaskOwner,
     disposeModelEdges,
-  }
+  } satisfies Module
 }
 
 export type EdgeLineStore = ReturnType<typeof createEdgeLines>

@@ -4,7 +4,7 @@ import { type GeometryVersion, isCurrentVersion, versionOf } from '../base/geome
 import type { InheritedFacts } from '../base/model/ancestor_cache.ts'
 import { dataOf, type ObjectAttributes } from '../base/model/object_data.ts'
 import { oncePerPass } from '../base/model/once_per_pass.ts'
-import type { App } from './app.ts'
+import type { App, Module } from './app.ts'
 import type { EdgeLineMaterial } from './core/edge_line_material.ts'
 import { largestLineCount, makeEdgeLineObject } from './core/edge_line_table.ts'
 import { membershipOf } from './core/family_members.ts'
@@ -180,7 +180,7 @@ export function createEdgeOverlays(
     refreshEdgeOverlays,
     refreshEdgeMaterials,
     disposeEdgeMaterialCaches,
-  }
+  } satisfies Module
 }
 
 export type EdgeOverlays = ReturnType<typeof createEdgeOverlays>

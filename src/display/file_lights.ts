@@ -19,7 +19,7 @@ import { tablesOf } from '../base/model/model_tables.ts'
 import { isOverlay, isPlainMesh } from '../base/model/object_data.ts'
 import { colorRecordToHex } from '../base/view/colors.ts'
 import { fittingPicture, LARGEST_PICTURE, SURROUNDINGS_SIDE } from '../base/view/picture_sizes.ts'
-import type { App } from './app.ts'
+import type { App, Module } from './app.ts'
 import { roomForLights } from './core/light_room.ts'
 import {
   fileLightsUsable,
@@ -228,7 +228,7 @@ export function createFileLights({ session, display }: App) {
     reach.union(new Box3().setFromCenterAndSize(center, new Vector3(extent * 4, extent * 4, 0)))
   }
 
-  return { loadFileLights, clearFileLights, applyFileLights }
+  return { loadFileLights, clearFileLights, applyFileLights } satisfies Module
 }
 
 export type FileLights = ReturnType<typeof createFileLights>

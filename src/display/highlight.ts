@@ -17,7 +17,7 @@ import {
   installBackFaceColor,
   installTextPlate,
 } from '../base/view/shader_patches.ts'
-import type { App } from './app.ts'
+import type { App, Module } from './app.ts'
 import { isPlainTextLabel, labelDepthPolicy } from './core/annotation_policy.ts'
 import { entryOf } from './core/entry_of.ts'
 import { selectionHighlightRole } from './core/highlight_roles.ts'
@@ -269,7 +269,7 @@ export function createHighlight({ session, opened, display }: App) {
     })
   }
 
-  return { applyHighlightMaterials, drawStatesInSteps, createHighlightChoice }
+  return { applyHighlightMaterials, drawStatesInSteps, createHighlightChoice } satisfies Module
 }
 
 export interface Highlight {

@@ -5,7 +5,7 @@ import { pixelsPerWorldUnit } from '../base/view/camera_math.ts'
 import { acceptAnnotationLabel } from '../open_model/core/size_tiers.ts'
 import type { ObjectLookups } from '../open_model/object_lookups.ts'
 import type { LogicalAnnotation } from '../open_model/records.ts'
-import type { App } from './app.ts'
+import type { App, Module } from './app.ts'
 
 /** Between two passes while the camera moves, in milliseconds. */
 const PASS_INTERVAL_MS = 120
@@ -147,5 +147,5 @@ export function createLabelLod({ ui, session, display }: App, lookups: ObjectLoo
     resetAnnotationLod,
     updateAnnotationLabelLod,
     selectedAnnotationRoots,
-  }
+  } satisfies Module
 }

@@ -1,4 +1,4 @@
-import type { App } from './app.ts'
+import type { App, Module } from './app.ts'
 
 /** Brings a layer's new session colour to its objects; a colour picker sends many in one frame. */
 export function createLayerRefresh({ session, display, opened }: App) {
@@ -23,5 +23,5 @@ export function createLayerRefresh({ session, display, opened }: App) {
     })
   }
 
-  return { scheduleLayerDisplayRefresh }
+  return { scheduleLayerDisplayRefresh } satisfies Module
 }

@@ -1,6 +1,6 @@
 import { AmbientLight, type Camera, Color, DirectionalLight, Group, HemisphereLight, Vector3 } from 'three'
 import { type DisplayMode, normalizeDisplayMode } from '../base/view/display_modes.ts'
-import type { App } from './app.ts'
+import type { App, Module } from './app.ts'
 import {
   environmentIntensity,
   fallbackLightIntensities,
@@ -72,7 +72,7 @@ export function createLights({ session, display }: App, { applyFileLights }: Fil
     }
   }
 
-  return { createViewerLights, applyDisplayModeLights, aimCameraLights }
+  return { createViewerLights, applyDisplayModeLights, aimCameraLights } satisfies Module
 }
 
 /** The levels are numbers of the working space, no sRGB colours. */

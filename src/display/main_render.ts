@@ -1,7 +1,7 @@
 import { type Camera, type Object3D, OrthographicCamera } from 'three'
 import { boxDepthRange } from '../base/view/camera_math.ts'
 import { isCutOpen } from '../base/view/shader_patches.ts'
-import type { App } from './app.ts'
+import type { App, Module } from './app.ts'
 import type { BoundsProxies } from './bounds_proxies.ts'
 import { describeView, isSameView, type ShownView } from './core/shown_view.ts'
 import type { createLights } from './lights.ts'
@@ -93,5 +93,5 @@ export function createMainRender(
     state.viewMoving = false
   }
 
-  return { renderMainFrame, renderMainView, prepareFrameInSteps }
+  return { renderMainFrame, renderMainView, prepareFrameInSteps } satisfies Module
 }

@@ -10,7 +10,7 @@ import {
 } from 'three'
 import { worldVertex } from '../base/model/drawn_geometry.ts'
 import { installBehindEverything, isBehindEverything } from '../base/view/shader_patches.ts'
-import type { App } from './app.ts'
+import type { App, Module } from './app.ts'
 import { createEdgeLineMaterial, type EdgeLineMaterial } from './core/edge_line_material.ts'
 import { largestLineCount, makeEdgeLineObject } from './core/edge_line_table.ts'
 import { facesOfLines, sameNormals } from './core/line_faces.ts'
@@ -66,7 +66,7 @@ export function createPictureLines({ session, notices }: App, { drawWithoutTrace
     }
   }
 
-  return { drawForPicture }
+  return { drawForPicture } satisfies Module
 }
 
 /** Lines of several colours are left as they are. */

@@ -2,7 +2,7 @@ import { DoubleSide, Matrix4, Mesh, MeshBasicMaterial, PlaneGeometry, type Sprit
 import type { AnnotationRecord } from '../base/model/decoded_objects.ts'
 import { dataOf } from '../base/model/object_data.ts'
 import { installTextDepthBias } from '../base/view/shader_patches.ts'
-import type { App } from './app.ts'
+import type { App, Module } from './app.ts'
 import { labelPlaneSize } from './core/annotation_policy.ts'
 import { labelBasis } from './core/dimension_reading.ts'
 
@@ -97,5 +97,5 @@ export function createPlanarLabels({ session, opened, display }: App) {
     return geometry
   }
 
-  return { buildPlanarLabelProxies, refreshPlanarLabelProxy }
+  return { buildPlanarLabelProxies, refreshPlanarLabelProxy } satisfies Module
 }

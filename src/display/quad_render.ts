@@ -2,7 +2,7 @@ import { type Camera, type Object3D, Vector2 } from 'three'
 import { type DisplayMode, normalizeDisplayMode } from '../base/view/display_modes.ts'
 import { layoutQuadViews, type QuadViewCell } from '../base/view/quad_layout.ts'
 import { VIEW_KEYS } from '../base/view/view_keys.ts'
-import type { App } from './app.ts'
+import type { App, Module } from './app.ts'
 import { planQuadViewFrame } from './core/quad_frame_plan.ts'
 import type { createViewBatches } from './merged/view_batches.ts'
 import type { QuadMaterials } from './quad_materials.ts'
@@ -173,7 +173,7 @@ export function createQuadRender(
     renderQuadViews,
     renderInDisplayMode,
     clearQuadModeCaches,
-  }
+  } satisfies Module
 }
 
 function restoreVisibility(handles: readonly { handle: Object3D; visible: boolean }[]) {

@@ -1,6 +1,6 @@
 import type { Camera, Matrix4, Object3D } from 'three'
 import { VIEW_KEYS } from '../base/view/view_keys.ts'
-import type { App } from './app.ts'
+import type { App, Module } from './app.ts'
 import type { ModelChange } from './records.ts'
 
 /** Between two frames there are fewer. Their objects must not be held for long. */
@@ -121,7 +121,7 @@ export function createRedraw({ session, display }: App) {
     textsPlaced,
     requestRedraw,
     invalidateStaticBatches,
-  }
+  } satisfies Module
 }
 
 export type Redraw = ReturnType<typeof createRedraw>

@@ -1,6 +1,6 @@
 import { finish } from '../base/interaction/steps.ts'
 import { dataOf, isPlainMesh } from '../base/model/object_data.ts'
-import type { App } from './app.ts'
+import type { App, Module } from './app.ts'
 import type { DisplayServices } from './services.ts'
 
 /** The one way into every pass over the whole model. */
@@ -78,5 +78,5 @@ export function createRenderPasses({ session, opened, display }: App) {
     runQuadDisplayModePass,
     runAnnotationLabelPass: () => display.updateAnnotationDisplay(),
     runAnnotationScalePass: () => display.updateAnnotationLabelLod(),
-  }
+  } satisfies Module
 }

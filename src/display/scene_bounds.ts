@@ -1,7 +1,7 @@
 import { Box3, type Object3D, OrthographicCamera, type Plane, Vector3 } from 'three'
 import type { ObjectSearchRecord } from '../base/model/object_search_record.ts'
 import type { ViewCamera } from '../views/records.ts'
-import type { App } from './app.ts'
+import type { App, Module } from './app.ts'
 import type { ShownThing } from './records.ts'
 import type { DisplayServices } from './services.ts'
 
@@ -154,7 +154,7 @@ export function createSceneBounds({ session, opened, display }: App) {
     currentVisibleBounds,
     boundsToClip,
     shownThings,
-  }
+  } satisfies Module
 }
 
 function firstOf<T>(all: readonly T[], most: number, isWanted: (one: T) => boolean): T[] {

@@ -1,6 +1,6 @@
 import type { Object3D } from 'three'
 import { cameraPose } from '../base/view/camera_math.ts'
-import type { App } from './app.ts'
+import type { App, Module } from './app.ts'
 import { membershipOf } from './core/family_members.ts'
 import type { SelectionTransition } from './records.ts'
 
@@ -148,5 +148,5 @@ export function createSelectionPasses({ session, notices, display, opened }: App
     restrictMaterialPass,
     isModelCut,
     runPassFor,
-  }
+  } satisfies Module
 }

@@ -1,5 +1,5 @@
 import type { Object3D } from 'three'
-import type { App } from './app.ts'
+import type { App, Module } from './app.ts'
 
 /** What the views have to know of the transform gizmo. */
 export function createShownGizmo({ session }: App) {
@@ -15,5 +15,5 @@ export function createShownGizmo({ session }: App) {
     state.gizmoIsDragged = isDragged
   }
 
-  return { addGizmo, setGizmoDragged }
+  return { addGizmo, setGizmoDragged } satisfies Module
 }

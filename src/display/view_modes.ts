@@ -5,7 +5,7 @@ import { dataOf, isPlainMesh } from '../base/model/object_data.ts'
 import { isBlockInstance } from '../base/model/object_kinds.ts'
 import { type DisplayMode, normalizeDisplayMode } from '../base/view/display_modes.ts'
 import { VIEW_KEYS } from '../base/view/view_keys.ts'
-import type { App } from './app.ts'
+import type { App, Module } from './app.ts'
 import {
   allOverridesRendered,
   effectiveDisplayMode,
@@ -92,7 +92,7 @@ export function createViewModes(app: App) {
     },
     takeFileAppearance,
     refreshDisplayModeOverrides,
-  }
+  } satisfies Module
 }
 
 export type ViewModes = ReturnType<typeof createViewModes>

@@ -1,6 +1,6 @@
 import { rotationToAxes } from '../base/geometry/plane_basis.ts'
 import type { Point3 } from '../base/geometry/points.ts'
-import type { App } from './app.ts'
+import type { App, Module } from './app.ts'
 import type { WorkplaneRecord } from './records.ts'
 
 /** The grid's side as a share of the model's diagonal. */
@@ -36,7 +36,7 @@ export function createWorkplaneGrid({ session, display }: App) {
     return Math.max(1, gridShare * diagonal)
   }
 
-  return { createWorkplaneGridLines, setWorkplane }
+  return { createWorkplaneGridLines, setWorkplane } satisfies Module
 }
 
 /** One line each way, over a square with sides of 1. */

@@ -16,7 +16,7 @@ import {
 } from '../base/view/settings_record.ts'
 import { installBehindEverything } from '../base/view/shader_patches.ts'
 import { setPressed } from '../page/elements/element_state.ts'
-import type { App } from './app.ts'
+import type { App, Module } from './app.ts'
 import { worldGridAxes, worldGridLines, worldGridPlaneOf, worldGridText } from './core/world_grid_lines.ts'
 import type { DisplayServices } from './services.ts'
 
@@ -125,7 +125,7 @@ export function createWorldGrid({ ui, session, display, shell, opened }: App) {
     showWorldGridPlaneForView,
     syncWorldGridControls,
     createGridLine,
-  }
+  } satisfies Module
 }
 
 function createGridLine(

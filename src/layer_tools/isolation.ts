@@ -1,7 +1,7 @@
 import type { Object3D } from 'three'
 import { isSwitchedOn } from '../open_model/core/layer_tree.ts'
 import type { IsolationMode, LayerTreeNode } from '../open_model/records.ts'
-import type { App } from './app.ts'
+import type { App, Module } from './app.ts'
 
 /**
  * Showing one component alone, or without the clutter around it, for this viewing only. The commands change the state;
@@ -119,7 +119,7 @@ export function createIsolation({
     hideCurrentComponent,
     showHiddenObjects,
     restoreAllObjects,
-  }
+  } satisfies Module
 }
 
 function shownAgainText(hiddenCount: number, hiddenByFile: boolean): string {

@@ -3,7 +3,7 @@ import { drawColorFromHex } from '../base/view/colors.ts'
 import { isLayerNameAllowed, numberedLayerName } from '../open_model/core/layer_tree.ts'
 import type { LayerTree, LayerTreeNode } from '../open_model/records.ts'
 import { openWithText, setShown } from '../page/elements/element_state.ts'
-import type { App } from './app.ts'
+import type { App, Module } from './app.ts'
 import { hasSiblingLayerNamed, newLayerParent, sessionLayerRecord } from './core/layer_edits.ts'
 
 const DEFAULT_COLOR = '#ff7a1a'
@@ -230,5 +230,5 @@ export function createLayerEdit({
     describeLayerCreatePlacement,
     applyLayerEdit,
     restoreDeletedLayers,
-  }
+  } satisfies Module
 }

@@ -3,7 +3,7 @@ import { dataOf, isReplaced } from '../base/model/object_data.ts'
 import { collectLayerSubtreeItems } from '../open_model/core/layer_tree.ts'
 import type { LayerSubtreeItems } from '../open_model/records.ts'
 import type { SelectionItem } from '../shell/records.ts'
-import type { App } from './app.ts'
+import type { App, Module } from './app.ts'
 import { stillIsolated } from './core/layer_texts.ts'
 
 /** What the layer actions do to the objects of a layer and its sublayers. */
@@ -65,7 +65,7 @@ export function createLayerObjects({ session, shell, selection, opened, layerToo
     )
   }
 
-  return { collectLayerObjects, selectLayerObjects, isolateLayerSubtree }
+  return { collectLayerObjects, selectLayerObjects, isolateLayerSubtree } satisfies Module
 }
 
 /**

@@ -10,7 +10,7 @@ import {
 import type { CurrentLayer, LayerTreeNode } from '../open_model/records.ts'
 import { setShown } from '../page/elements/element_state.ts'
 import type { SelectionItem } from '../shell/records.ts'
-import type { App } from './app.ts'
+import type { App, Module } from './app.ts'
 import { describeCurrentLayer, describeLayerRow, stillIsolated } from './core/layer_texts.ts'
 import { createLayerRow, type LayerRow } from './layer_row.ts'
 import { installRowGestures } from './layer_row_gestures.ts'
@@ -232,7 +232,7 @@ export function createLayerPanel(app: App) {
     setAllLayersVisible,
     refreshCurrentLayerStatus,
     syncLayerListScrollbar,
-  }
+  } satisfies Module
 }
 
 function layerIndexAt(target: EventTarget | null): number {

@@ -1,7 +1,7 @@
 import { numberedLayerName } from '../open_model/core/layer_tree.ts'
 import type { LayerTreeNode, RequestedLayer } from '../open_model/records.ts'
 import { setPressed, setShown } from '../page/elements/element_state.ts'
-import type { App } from './app.ts'
+import type { App, Module } from './app.ts'
 import { layerAvailabilityText } from './core/layer_texts.ts'
 
 /** The sheet with the actions of one layer, opened by a long press on its row. */
@@ -97,7 +97,7 @@ export function createLayerSheet({ ui, session, shell, opened, layerTools, edit 
     closeLayerActionSheet,
     returnToLayerActionSheet,
     setSessionCurrentLayer,
-  }
+  } satisfies Module
 }
 
 function refusalText({ index, reason, visible, locked }: RequestedLayer): string {

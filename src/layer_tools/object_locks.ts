@@ -1,4 +1,4 @@
-import type { App } from './app.ts'
+import type { App, Module } from './app.ts'
 import { refreshAfterLockChange } from './lock_refresh.ts'
 
 /** Locks of objects for this viewing. Layer locks change in the layer panel only. */
@@ -30,5 +30,5 @@ export function createObjectLocks(app: App) {
     shell.showToast('已解除本次查看中手动添加的全部对象锁定')
   }
 
-  return { toggleSelectionLock, clearManualLocks }
+  return { toggleSelectionLock, clearManualLocks } satisfies Module
 }

@@ -1,6 +1,6 @@
 import { eventTimestamp, longPressMs, type PointerRecord } from '../base/interaction/pointer_samples.ts'
 import type { RunningTool } from '../base/interaction/running_tool.ts'
-import type { App } from './app.ts'
+import type { App, Module } from './app.ts'
 import { planUnlockByHit, resolveOverlaySource, type UnlockPlan } from './core/unlock_plan.ts'
 import { refreshAfterLockChange } from './lock_refresh.ts'
 
@@ -115,7 +115,7 @@ export function createUnlockTool(app: App) {
     return null
   }
 
-  return { startUnlockObjectTool }
+  return { startUnlockObjectTool } satisfies Module
 }
 
 function refusalText(reason: UnlockPlan['reason']): string {

@@ -1,7 +1,7 @@
 import { Matrix3, Matrix4, type Object3D, Vector3 } from 'three'
 import type { Point3 } from '../base/geometry/points.ts'
 import type { MarkupRecord, MeasurementMark, ObjectBinding } from '../base/markup/markup_record.ts'
-import type { App } from './app.ts'
+import type { App, Module } from './app.ts'
 import { bindingObjectKey, createObjectKeys } from './object_keys.ts'
 
 type Binding = ObjectBinding | null | undefined
@@ -132,7 +132,7 @@ export function createBindings(app: App) {
     boundNormal,
     boundObjects,
     isMarkupOnRemovedObject,
-  }
+  } satisfies Module
 }
 
 export type MarkBindings = ReturnType<typeof createBindings>

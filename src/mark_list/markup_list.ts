@@ -2,7 +2,7 @@ import type { MarkedComponent, MarkupRecord } from '../base/markup/markup_record
 import type { MarkedView } from '../base/view/named_view_record.ts'
 import type { ViewKey } from '../base/view/view_keys.ts'
 import { isShown } from '../page/elements/element_state.ts'
-import type { App } from './app.ts'
+import type { App, Module } from './app.ts'
 import { enlargeView, reshapeView, returnView } from './core/issue_view.ts'
 import { normalizeMarkupAnchor } from './core/markup_plane.ts'
 import { fitToShape, moveWithView, unfitFromShape } from './core/markup_shape.ts'
@@ -186,5 +186,5 @@ export function createMarkupList({ ui, session, navigation, markList, shell }: A
     isMarkupStored,
     textBeingWritten,
     hasUnsavedMarks,
-  }
+  } satisfies Module
 }

@@ -1,5 +1,5 @@
 import { isMeasurement, type MarkupRecord } from '../base/markup/markup_record.ts'
-import type { App } from './app.ts'
+import type { App, Module } from './app.ts'
 
 /** Which markups are selected. Whoever changes it asks for a redraw of the markup layer. */
 export function createMarkupSelection(app: App) {
@@ -38,5 +38,5 @@ export function createMarkupSelection(app: App) {
     selectMarkups,
     selectedMarkups,
     clearMarkupSelection,
-  }
+  } satisfies Module
 }

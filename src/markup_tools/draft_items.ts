@@ -2,7 +2,7 @@ import { Vector3 } from 'three'
 import type { Point3, ScreenPoint } from '../base/geometry/points.ts'
 import { type MarkupView, projectPath } from '../base/view/view_projection.ts'
 import type { SnapPreview } from '../selection/records.ts'
-import type { App } from './app.ts'
+import type { App, Module } from './app.ts'
 import { circleAt, createSvgElement, pointList, textBlock } from './svg.ts'
 
 /** What a running tool shows over a view: the points it has taken, and the one that a tap would take next. */
@@ -34,7 +34,7 @@ export function createDraftItems({ session }: App) {
     return preview?.visible ? drawSnap(preview) : []
   }
 
-  return { hasDraftPoints, drawDraftPoints, drawSnapPreview }
+  return { hasDraftPoints, drawDraftPoints, drawSnapPreview } satisfies Module
 }
 
 export type DraftItems = ReturnType<typeof createDraftItems>

@@ -3,7 +3,7 @@ import { copyAsJson } from '../base/storage/stored_values.ts'
 import type { MarkedView } from '../base/view/named_view_record.ts'
 import { VIEW_KEYS, type ViewKey } from '../base/view/view_keys.ts'
 import { normalizeMarkupAnchor } from '../mark_list/core/markup_plane.ts'
-import type { App } from './app.ts'
+import type { App, Module } from './app.ts'
 
 /**
  * Which view a mark belongs to. What is fixed on the screen points at a panel in one view only: so every such mark knows the view
@@ -104,7 +104,7 @@ export function createMarkedViews(app: App) {
     hiddenMarks,
     copyWithView,
     copyMarkupsWithView,
-  }
+  } satisfies Module
 }
 
 export type MarkedViews = ReturnType<typeof createMarkedViews>

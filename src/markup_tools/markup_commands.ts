@@ -1,7 +1,7 @@
 import { offsetBesidePoint } from '../base/markup/markup_record.ts'
 import { markupFontSizePx } from '../base/markup/size_scale.ts'
 import type { MarkupPlaces } from '../mark_list/markup_places.ts'
-import type { App } from './app.ts'
+import type { App, Module } from './app.ts'
 import { convertMarkup, markupConversionOf } from './core/markup_conversion.ts'
 
 /** What the buttons beside the selected markups do, and the one that clears them all. */
@@ -39,5 +39,5 @@ export function createMarkupCommands({ session, shell, markList, markupTools }: 
     })
   }
 
-  return { editSelectedMarkup, convertSelectedMarkup, clearAllMarkups }
+  return { editSelectedMarkup, convertSelectedMarkup, clearAllMarkups } satisfies Module
 }

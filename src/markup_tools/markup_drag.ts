@@ -2,7 +2,7 @@ import { isStroke, type MarkupRecord } from '../base/markup/markup_record.ts'
 import { placeInRect } from '../base/view/view_projection.ts'
 import { draggedFields, type MarkupDragRole } from '../mark_list/core/markup_drag.ts'
 import type { MarkupPlaces } from '../mark_list/markup_places.ts'
-import type { App } from './app.ts'
+import type { App, Module } from './app.ts'
 import type { MarkupPlans } from './markup_plan.ts'
 
 /** A markup that a pointer drags. */
@@ -99,7 +99,7 @@ export function createMarkupDrag(
     return drag.last
   }
 
-  return { beginMarkupDrag, moveMarkupDrag, endMarkupDrag, giveUpMarkupDrag }
+  return { beginMarkupDrag, moveMarkupDrag, endMarkupDrag, giveUpMarkupDrag } satisfies Module
 }
 
 /** The view below must not follow the finger. */

@@ -1,7 +1,7 @@
 import type { MarkupRecord } from '../base/markup/markup_record.ts'
 import type { MarkupPlaces } from '../mark_list/markup_places.ts'
 import type { LabelSurface } from '../measure/records.ts'
-import type { App } from './app.ts'
+import type { App, Module } from './app.ts'
 import type { DraftItems } from './draft_items.ts'
 import { inLayers, type MarkupDrawing, type MarkupTargets, type ShownMarks } from './markup_drawing.ts'
 import type { MarkupToolbar } from './markup_toolbar.ts'
@@ -62,5 +62,5 @@ export function createMarkupLayer(
     return { ...view, pixelScale: 1, safe, taken, resting: resting.labelsIn('single', view.camera) }
   }
 
-  return { redrawMarkupLayer, scheduleMarkupRedraw, redrawMarkup }
+  return { redrawMarkupLayer, scheduleMarkupRedraw, redrawMarkup } satisfies Module
 }

@@ -1,6 +1,6 @@
 import type { PointerRecord } from '../base/interaction/pointer_samples.ts'
 import { isMeasurement, type MeasurementMark } from '../base/markup/markup_record.ts'
-import type { App } from './app.ts'
+import type { App, Module } from './app.ts'
 import { nearestLabel } from './core/label_geometry.ts'
 import type { MarkupTargets } from './markup_drawing.ts'
 import type { PlanarMarkups } from './planar_markups.ts'
@@ -59,5 +59,5 @@ export function createMarkupPicks(
 
   selection.takeTapsBefore(selectPlanarMarkupAt)
   selection.takeTapsBefore(selectMeasurementLabelAtTap)
-  return { selectInstead }
+  return { selectInstead } satisfies Module
 }

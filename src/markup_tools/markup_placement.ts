@@ -6,7 +6,7 @@ import {
   textMarkupNames,
 } from '../base/markup/markup_record.ts'
 import { setShown } from '../page/elements/element_state.ts'
-import type { App } from './app.ts'
+import type { App, Module } from './app.ts'
 import type { MarkupStrokes } from './markup_stroke.ts'
 
 const anchorNames: Readonly<Record<MarkupAnchorMode, string>> = {
@@ -125,7 +125,7 @@ export function createMarkupPlacement(
     startMarkupPlacement,
     cancelMarkupPlacement,
     resetMarkupPlacement,
-  }
+  } satisfies Module
 }
 
 /** The focus goes to the first choice, not to the button that closes the dialog. */

@@ -8,7 +8,7 @@ import {
   workplaneMarkupPlane,
 } from '../mark_list/core/markup_plane.ts'
 import type { MarkupPlanePick } from '../mark_list/records.ts'
-import type { App } from './app.ts'
+import type { App, Module } from './app.ts'
 
 /** Planes seen through the active view. */
 export function createMarkupPlanes({ session, views }: App) {
@@ -45,5 +45,5 @@ export function createMarkupPlanes({ session, views }: App) {
     return intersectMarkupPlane(plane, raycaster.ray)
   }
 
-  return { currentViewMarkupPlane, drawingPlane, pickMarkupPlanePoint }
+  return { currentViewMarkupPlane, drawingPlane, pickMarkupPlanePoint } satisfies Module
 }

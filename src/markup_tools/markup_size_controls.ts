@@ -4,7 +4,7 @@ import {
   type TypedSizeLevel,
   validateSizeLevel,
 } from '../base/markup/size_scale.ts'
-import type { App } from './app.ts'
+import type { App, Module } from './app.ts'
 import { clampArrowSizeLevel } from './core/arrow_heads.ts'
 
 /** The sizes in the text dialog: a slider for the usual ones, a number field for all, and the slider's own maximum. */
@@ -54,7 +54,12 @@ export function createMarkupSizeControls({ ui, session, shell, display }: App) {
     return level
   }
 
-  return { setMarkupTextSize, readMarkupTextSize, applyMarkupSliderMaximum, readArrowSizeLevel }
+  return {
+    setMarkupTextSize,
+    readMarkupTextSize,
+    applyMarkupSliderMaximum,
+    readArrowSizeLevel,
+  } satisfies Module
 }
 
 function correctionText({ reason, value }: TypedSizeLevel & { ok: true }): string {

@@ -3,7 +3,7 @@ import type { RunningTool } from '../base/interaction/running_tool.ts'
 import { defaultMarkupColor, newMarkupId } from '../base/markup/markup_record.ts'
 import { defaultSizeLevel, fontSizeForLevel } from '../base/markup/size_scale.ts'
 import { placeInRect } from '../base/view/view_projection.ts'
-import type { App } from './app.ts'
+import type { App, Module } from './app.ts'
 import { defaultArrowSizeLevel } from './core/arrow_heads.ts'
 
 /** A shorter stroke, as a fraction of the view, was a tap. */
@@ -93,7 +93,7 @@ export function createMarkupStroke({ session, shell, views, markupTools, markLis
     startMarkupStroke,
     extendMarkupStroke,
     cancelMarkupStroke,
-  }
+  } satisfies Module
 }
 
 export type MarkupStrokes = ReturnType<typeof createMarkupStroke>

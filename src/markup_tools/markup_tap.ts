@@ -11,7 +11,7 @@ import { isSeenEdgeOn, turnedToEye } from '../base/view/facing_plane.ts'
 import { placeInRect, projectToView, worldUnitsPerPixelAt } from '../base/view/view_projection.ts'
 import type { MarkupPlaces } from '../mark_list/markup_places.ts'
 import type { MarkupPlanePick } from '../mark_list/records.ts'
-import type { App } from './app.ts'
+import type { App, Module } from './app.ts'
 import type { MarkupPlacing } from './markup_placement.ts'
 
 /** Where around a tap a short text or dot may stand, in pixels. */
@@ -137,7 +137,7 @@ export function createMarkupTap(
     return { ...plane, origin: outwards.multiplyScalar(height).add(place).toArray() }
   }
 
-  return { placeMarkupAtTap }
+  return { placeMarkupAtTap } satisfies Module
 }
 
 const originOf = ({ origin }: MarkupPlane): MarkupPlanePick => ({ ok: true, point: origin, local: [0, 0] })

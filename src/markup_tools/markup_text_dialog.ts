@@ -16,7 +16,7 @@ import {
 } from '../base/markup/size_scale.ts'
 import type { MarkupPlaces } from '../mark_list/markup_places.ts'
 import { openWithText, setShown } from '../page/elements/element_state.ts'
-import type { App } from './app.ts'
+import type { App, Module } from './app.ts'
 import { clampArrowSizeLevel } from './core/arrow_heads.ts'
 import type { MarkupPlans } from './markup_plan.ts'
 
@@ -173,7 +173,7 @@ export function createMarkupTextDialog(
     markupTools.redrawMarkupLayer()
   }
 
-  return { openMarkupTextDialog, confirmMarkupTextDialog, closeMarkupTextDialog }
+  return { openMarkupTextDialog, confirmMarkupTextDialog, closeMarkupTextDialog } satisfies Module
 }
 
 function addedMessage({ type, anchorMode }: MarkupRecord): string {

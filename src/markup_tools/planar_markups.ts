@@ -7,7 +7,7 @@ import { installTextDepthBias } from '../base/view/shader_patches.ts'
 import { worldUnitsPerPixelAt } from '../base/view/view_projection.ts'
 import { resolvePlaneMarkupAnchor } from '../mark_list/core/markup_plane.ts'
 import type { MarkupPlaces } from '../mark_list/markup_places.ts'
-import type { App } from './app.ts'
+import type { App, Module } from './app.ts'
 import { planarTextWorldHeight } from './core/planar_text_height.ts'
 import { drawPlanarMarkupTexture } from './planar_markup_texture.ts'
 
@@ -97,7 +97,7 @@ export function createPlanarMarkups(
     return session.markList.markupRecords.find(({ id }) => meshes.get(id)?.mesh === hit.object) ?? null
   }
 
-  return { createPlanarMarkupGroup, syncPlanarMarkups, pickPlanarMarkup }
+  return { createPlanarMarkupGroup, syncPlanarMarkups, pickPlanarMarkup } satisfies Module
 }
 
 export type PlanarMarkups = ReturnType<typeof createPlanarMarkups>

@@ -4,7 +4,7 @@ import type { QuadViewCell } from '../base/view/quad_layout.ts'
 import type { ViewKey } from '../base/view/view_keys.ts'
 import type { MarkupPlaces } from '../mark_list/markup_places.ts'
 import type { LabelSurface } from '../measure/records.ts'
-import type { App } from './app.ts'
+import type { App, Module } from './app.ts'
 import type { DraftItems } from './draft_items.ts'
 import { inLayers, type MarkupDrawing, type MarkupTargets, type ShownMarks } from './markup_drawing.ts'
 import type { MarkupPlans } from './markup_plan.ts'
@@ -107,7 +107,7 @@ export function createQuadMarkupOverlay(
     return { ...markup, anchorMode: 'screen', x: left / view.width, y: top / view.height, rotation: 0 }
   }
 
-  return { redrawQuadViewMarkups }
+  return { redrawQuadViewMarkups } satisfies Module
 }
 
 export type QuadMarkupOverlay = ReturnType<typeof createQuadMarkupOverlay>

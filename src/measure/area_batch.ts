@@ -2,7 +2,7 @@ import { formatArea } from '../base/geometry/formats.ts'
 import { isBlockInstance } from '../base/model/object_kinds.ts'
 import { outermostObjects } from '../base/model/outermost_objects.ts'
 import { setShown } from '../page/elements/element_state.ts'
-import type { App } from './app.ts'
+import type { App, Module } from './app.ts'
 import {
   type AreaTarget,
   areaComposition,
@@ -136,7 +136,7 @@ export function createAreaBatch(
     createTotalAreaMark,
     cancelAreaBatchChoice,
     closeAreaBatchDialog,
-  }
+  } satisfies Module
 }
 
 /** What the area tool uses of it. */

@@ -4,7 +4,7 @@ import type { EdgeLines } from '../base/geometry/feature_edges.ts'
 import { computePreciseBoxAround } from '../base/model/precise_bounds.ts'
 import { normalizeDisplayQuality } from '../base/view/settings_record.ts'
 import { setShown } from '../page/elements/element_state.ts'
-import type { App } from './app.ts'
+import type { App, Module } from './app.ts'
 import { analyzeEdges, describeEdgeAnalysis, type EdgeAnalysis } from './core/edge_analysis.ts'
 import type { EdgeMode } from './core/edge_topology.ts'
 
@@ -114,7 +114,7 @@ export function createEdgeAnalysis({ ui, session, shell, display, navigation, se
     addEdgeAnalysisObjects,
     removeEdgeAnalysisObjects,
     zoomEdgeAnalysis,
-  }
+  } satisfies Module
 }
 
 /** Objects of the same shape have theirs in common. */

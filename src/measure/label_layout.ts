@@ -9,7 +9,7 @@ import {
   markupFontSizePx,
 } from '../base/markup/size_scale.ts'
 import { pixelsPerUnitAt } from '../base/view/view_projection.ts'
-import type { App } from './app.ts'
+import type { App, Module } from './app.ts'
 import {
   boxesAlong,
   freePlace,
@@ -299,7 +299,7 @@ export function createLabelLayout({ ui, views, measure, shell }: App) {
     labelSafeArea,
     stepGuideArea,
     placeLabels,
-  }
+  } satisfies Module
 }
 
 interface LabelHome {

@@ -5,7 +5,7 @@ import {
   type MeasurementMark,
 } from '../base/markup/markup_record.ts'
 import { setShown } from '../page/elements/element_state.ts'
-import type { App } from './app.ts'
+import type { App, Module } from './app.ts'
 import type { CurrentValues } from './current_values.ts'
 import { kindOfMark, type MeasurementKinds } from './kinds/index.ts'
 import type { MeasurementLabelSpec } from './records.ts'
@@ -66,7 +66,7 @@ export function createLabels(
     )
   }
 
-  return { measurementLabelSpec, showMeasurementInfo }
+  return { measurementLabelSpec, showMeasurementInfo } satisfies Module
 }
 
 /** Without the name of what was measured, and in millimetres as drawings are. Of several lines each needs its name. */

@@ -1,6 +1,7 @@
 import type { Point3 } from '../base/geometry/points.ts'
 import type { MeasurementMark } from '../base/markup/markup_record.ts'
 import type { MarkBindings } from '../mark_list/bindings.ts'
+import type { Module } from './app.ts'
 import { kindOfMark, type MeasurementKinds } from './kinds/index.ts'
 
 /** Where marks are now: their objects may have been moved, turned or scaled since. */
@@ -21,5 +22,5 @@ export function createMarkGeometry({ boundPoints }: MarkBindings, kinds: Measure
     return kindOfMark(kinds, mark)?.labelAnchor(points, mark) ?? points.at(-1) ?? null
   }
 
-  return { resolveMeasurementPoints, measurementPaths, measurementLabelAnchor }
+  return { resolveMeasurementPoints, measurementPaths, measurementLabelAnchor } satisfies Module
 }

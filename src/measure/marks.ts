@@ -10,7 +10,7 @@ import {
 import { defaultSizeLevel } from '../base/markup/size_scale.ts'
 import { type MarkBindings, withObject } from '../mark_list/bindings.ts'
 import { bindingObjectKey } from '../mark_list/object_keys.ts'
-import type { App } from './app.ts'
+import type { App, Module } from './app.ts'
 import { drawnPath } from './core/drawn_path.ts'
 import { shapeOf } from './core/growth.ts'
 import type { MeasurementKind, MeasurementMarkOptions } from './records.ts'
@@ -79,7 +79,7 @@ export function createMarks(
     })
   }
 
-  return { createMeasurementMark }
+  return { createMeasurementMark } satisfies Module
 }
 
 function objectFor(objects: ObjectOrOneEach, index: number): Object3D | null {

@@ -1,6 +1,6 @@
 import type { Point3 } from '../base/geometry/points.ts'
 import { ownTool, type RunningTool } from '../base/interaction/running_tool.ts'
-import type { App } from './app.ts'
+import type { App, Module } from './app.ts'
 import type { MeasurementKinds } from './kinds/index.ts'
 import type {
   MeasurementGroup,
@@ -93,7 +93,7 @@ export function createMeasurementSession(
     measure.closeAreaBatchDialog()
   }
 
-  return { startMeasurement, addMeasurementResult, showMeasurementGuide }
+  return { startMeasurement, addMeasurementResult, showMeasurementGuide } satisfies Module
 }
 
 const emptyGroup = (): MeasurementGroup => ({ points: [], pointObjects: [], faces: [] })

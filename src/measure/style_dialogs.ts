@@ -1,5 +1,5 @@
 import { setShown } from '../page/elements/element_state.ts'
-import type { App } from './app.ts'
+import type { App, Module } from './app.ts'
 import type { MeasurementKinds } from './kinds/index.ts'
 import type { MeasurementKind, MeasuringTool, SegmentLengthTool } from './records.ts'
 import { segmentLengthTexts } from './segment_length.ts'
@@ -64,7 +64,12 @@ export function createStyleDialogs(
     state.toolWaitingForStyle = ''
   }
 
-  return { startMeasuringTool, chooseMeasurementStyle, cancelMeasurementStyle, closeMeasurementStyleDialog }
+  return {
+    startMeasuringTool,
+    chooseMeasurementStyle,
+    cancelMeasurementStyle,
+    closeMeasurementStyleDialog,
+  } satisfies Module
 }
 
 const isSegmentLengthTool = (tool: string): tool is SegmentLengthTool => tool in segmentLengthTexts

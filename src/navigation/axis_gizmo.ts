@@ -6,7 +6,7 @@ import {
   normalizeAxisGizmoPosition,
 } from '../base/view/settings_record.ts'
 import { setShown } from '../page/elements/element_state.ts'
-import type { App } from './app.ts'
+import type { App, Module } from './app.ts'
 import {
   type AxisOnScreen,
   axisGizmoSignature,
@@ -114,7 +114,7 @@ export function createAxisGizmo({ ui, session, notices }: App) {
     applyAxisGizmoSettings,
     drawQuadViewAxisGizmos,
     drawAxisGizmo,
-  }
+  } satisfies Module
 }
 
 type Pen = CanvasRenderingContext2D

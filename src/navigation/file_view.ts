@@ -8,7 +8,7 @@ import { standardFov } from '../base/view/camera_math.ts'
 import { viewDirections, worldUp } from '../base/view/view_directions.ts'
 import { viewKeyOfName } from '../base/view/view_keys.ts'
 import { diagonalOf } from '../display/scene_bounds.ts'
-import type { App } from './app.ts'
+import type { App, Module } from './app.ts'
 import { viewCoverage } from './core/view_coverage.ts'
 import { fileLensAngleToFov, standUpright, toPoint, viewFromTwoPoints } from './core/view_math.ts'
 import type { FramedViews } from './framed_views.ts'
@@ -121,7 +121,7 @@ export function createFileView(
     )
   }
 
-  return { applyFilePerspectiveView }
+  return { applyFilePerspectiveView } satisfies Module
 }
 
 /** A flat drawing that somebody left looking along its sheet would be no more than a line. */

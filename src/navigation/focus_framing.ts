@@ -6,7 +6,7 @@ import { viewDirections } from '../base/view/view_directions.ts'
 import type { ViewKey, ViewportKey } from '../base/view/view_keys.ts'
 import type { ViewCamera } from '../views/records.ts'
 import { cameraOf, controlsOf } from '../views/view_cameras.ts'
-import type { App } from './app.ts'
+import type { App, Module } from './app.ts'
 import { fitCameraToPoints } from './core/camera_fit.ts'
 import { moveToFit } from './core/fitted_camera.ts'
 import type { FramedViews } from './framed_views.ts'
@@ -164,7 +164,7 @@ export function createFocusFraming(
     frameForDoubleTap,
     frameQuadView,
     frameFreeView,
-  }
+  } satisfies Module
 }
 
 const aspectOf = ({ width, height }: { width: number; height: number }) => width / height

@@ -1,7 +1,7 @@
 import type { ViewKey, ViewportKey } from '../base/view/view_keys.ts'
 import { isShown } from '../page/elements/element_state.ts'
 import { cameraOf, controlsOf } from '../views/view_cameras.ts'
-import type { App } from './app.ts'
+import type { App, Module } from './app.ts'
 import { isSameSight, type Sight, sightOf } from './core/view_sight.ts'
 import type { Uncovering } from './uncovering.ts'
 
@@ -69,7 +69,7 @@ export function createFramedViews({ ui, session }: App, { isFocusUncovered, cove
     isAsFramed,
     fitAgain,
     isPanelOpen,
-  }
+  } satisfies Module
 }
 
 export type FramedViews = ReturnType<typeof createFramedViews>

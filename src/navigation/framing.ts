@@ -2,7 +2,7 @@ import type { Box3, Vector3 } from 'three'
 import { boxDepthRange } from '../base/view/camera_math.ts'
 import { viewDirections } from '../base/view/view_directions.ts'
 import { axisAlignedViews, isViewKey, type ViewKey } from '../base/view/view_keys.ts'
-import type { App } from './app.ts'
+import type { App, Module } from './app.ts'
 import { fitCameraToBox } from './core/camera_fit.ts'
 import { clipRange, isClipRangeWorthApplying } from './core/clip_range.ts'
 import { moveToFit } from './core/fitted_camera.ts'
@@ -90,5 +90,5 @@ export function createFraming(
     mainView.keepFixedViewAligned()
   }
 
-  return { updateCameraClipRange, frameCameraToBox, frameViewPreset }
+  return { updateCameraClipRange, frameCameraToBox, frameViewPreset } satisfies Module
 }

@@ -7,7 +7,7 @@ import {
 } from '../base/view/picture_parts.ts'
 import type { ViewportKey } from '../base/view/view_keys.ts'
 import { isShown, setShown } from '../page/elements/element_state.ts'
-import type { App } from './app.ts'
+import type { App, Module } from './app.ts'
 
 /** What lies over the views while it is open, and stays open when something is framed. Menus close then. */
 const openCovers =
@@ -45,7 +45,7 @@ export function createFreeView({ ui, session }: App) {
     ]
   }
 
-  return { freeViewParts }
+  return { freeViewParts } satisfies Module
 }
 
 export type FreeView = ReturnType<typeof createFreeView>

@@ -12,7 +12,7 @@ import { viewDirections } from '../base/view/view_directions.ts'
 import { axisAlignedViews, type ViewKey } from '../base/view/view_keys.ts'
 import { resetOrbitPointerState, setOrbitControlsUpAxis, stopOrbitMotion } from '../views/orbit_internals.ts'
 import type { ViewCamera } from '../views/records.ts'
-import type { App } from './app.ts'
+import type { App, Module } from './app.ts'
 import { placeFreeCamera, viewControlMapping } from './core/view_math.ts'
 import { setOneFingerAction } from './finger_actions.ts'
 
@@ -219,5 +219,5 @@ export function createMainView(app: App) {
     canEnableMainOrbitControls,
     setActiveCamera,
     routeOrbitInputForTool,
-  }
+  } satisfies Module
 }

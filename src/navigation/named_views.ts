@@ -6,7 +6,7 @@ import { hasViewDirection, type NamedViewRecord, normalizeNamedView } from '../b
 import { worldUp } from '../base/view/view_directions.ts'
 import type { ViewKey } from '../base/view/view_keys.ts'
 import { setOrbitControlsUpAxis } from '../views/orbit_internals.ts'
-import type { App } from './app.ts'
+import type { App, Module } from './app.ts'
 import { planOf, standUpright } from './core/view_math.ts'
 import { createFileNamedViews } from './file_named_views.ts'
 import type { createMainView } from './main_view.ts'
@@ -123,7 +123,7 @@ export function createNamedViews(
     readFileNamedViews: createFileNamedViews(app),
     currentCameraAsNamedView,
     applyNamedView,
-  }
+  } satisfies Module
 }
 
 export type NamedViews = ReturnType<typeof createNamedViews>

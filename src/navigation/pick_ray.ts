@@ -4,7 +4,7 @@ import { kindFlags } from '../base/model/object_kinds.ts'
 import { pixelsPerWorldUnit } from '../base/view/camera_math.ts'
 import type { InteractionContexts } from '../views/interaction_context.ts'
 import type { InteractionContext } from '../views/records.ts'
-import type { App } from './app.ts'
+import type { App, Module } from './app.ts'
 import { sketchesBeforeWalls } from './core/pick_choice.ts'
 import { type Beam, createRayTargets } from './ray_targets.ts'
 
@@ -155,7 +155,7 @@ export function createPickRay(app: App, contexts: InteractionContexts) {
     lookAround,
     solidsNear,
     isLeftByCut,
-  }
+  } satisfies Module
 }
 
 export type PickRay = ReturnType<typeof createPickRay>

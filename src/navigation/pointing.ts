@@ -1,4 +1,4 @@
-import type { App } from './app.ts'
+import type { App, Module } from './app.ts'
 import { createPickRay } from './pick_ray.ts'
 import { createPointingOut } from './pointing_out.ts'
 
@@ -6,5 +6,5 @@ import { createPointingOut } from './pointing_out.ts'
 export function createPointing(app: App) {
   const ray = createPickRay(app, app.views)
   const { modelHitsAt, lookThroughModel } = ray
-  return { ray, modelHitsAt, lookThroughModel, ...createPointingOut(app) }
+  return { ray, modelHitsAt, lookThroughModel, ...createPointingOut(app) } satisfies Module
 }

@@ -2,7 +2,7 @@ import { type Box3, BoxGeometry, EdgesGeometry, Vector3 } from 'three'
 import { LineMaterial } from 'three/addons/lines/LineMaterial.js'
 import { LineSegments2 } from 'three/addons/lines/LineSegments2.js'
 import { LineSegmentsGeometry } from 'three/addons/lines/LineSegmentsGeometry.js'
-import type { App } from './app.ts'
+import type { App, Module } from './app.ts'
 
 /** Long enough to be seen once the view has come to rest on a slow phone. */
 const shownMs = 3500
@@ -50,5 +50,5 @@ export function createPointingOut({ session, display }: App) {
     display.overlayChanged()
   }
 
-  return { pointOut, endPointingOut }
+  return { pointOut, endPointingOut } satisfies Module
 }

@@ -13,7 +13,7 @@ import { viewDirections } from '../base/view/view_directions.ts'
 import { axisAlignedViews, VIEW_KEYS, type ViewKey } from '../base/view/view_keys.ts'
 import { setOrbitControlsUpAxis, stopOrbitMotion } from '../views/orbit_internals.ts'
 import type { ViewCamera } from '../views/records.ts'
-import type { App } from './app.ts'
+import type { App, Module } from './app.ts'
 import { fitCameraToBox, fitCameraToPoints } from './core/camera_fit.ts'
 import { clipRange, quadViewMargins } from './core/clip_range.ts'
 import { moveToFit } from './core/fitted_camera.ts'
@@ -299,7 +299,7 @@ export function createQuadCameras(
     resizeQuadViewCamera,
     resetQuadViews,
     carryQuadCameraToMainView,
-  }
+  } satisfies Module
 }
 
 export type QuadCameras = ReturnType<typeof createQuadCameras>

@@ -1,5 +1,5 @@
 import { isShown } from '../page/elements/element_state.ts'
-import type { App } from './app.ts'
+import type { App, Module } from './app.ts'
 import { shouldRenderQuadFrame } from './core/quad_frame_pace.ts'
 import { computeQuadOverlayInsets } from './core/quad_overlay_insets.ts'
 
@@ -65,7 +65,7 @@ export function createQuadFrame({ ui, session, display, navigation, shell }: App
     state.quadInteractionWasActive = interactionActive
   }
 
-  return { layoutQuadViewOverlay, runQuadFrame }
+  return { layoutQuadViewOverlay, runQuadFrame } satisfies Module
 }
 
 function lowestEdge(elements: readonly Element[]): number | null {

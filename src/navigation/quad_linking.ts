@@ -1,6 +1,6 @@
 import { VIEW_KEYS, type ViewKey } from '../base/view/view_keys.ts'
 import { setPressed } from '../page/elements/element_state.ts'
-import type { App } from './app.ts'
+import type { App, Module } from './app.ts'
 import type { QuadCameras } from './quad_cameras.ts'
 
 /** Linked views look at the same place at the same scale: who moves one moves all four. */
@@ -48,5 +48,5 @@ export function createQuadLinking(
     )
   }
 
-  return { syncLinkedQuadViews, setQuadViewsLinked, updateQuadViewLinkToggle }
+  return { syncLinkedQuadViews, setQuadViewsLinked, updateQuadViewLinkToggle } satisfies Module
 }

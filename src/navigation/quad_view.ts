@@ -4,7 +4,7 @@ import { VIEW_KEYS, type ViewKey } from '../base/view/view_keys.ts'
 import { viewTitles } from '../base/view/view_names.ts'
 import { setExpanded, setPressed, setShown } from '../page/elements/element_state.ts'
 import { stopOrbitMotion } from '../views/orbit_internals.ts'
-import type { App } from './app.ts'
+import type { App, Module } from './app.ts'
 import type { QuadCameras } from './quad_cameras.ts'
 import type { Turntable } from './turntable.ts'
 
@@ -177,5 +177,5 @@ export function createQuadView(app: App, quadCameras: QuadCameras, turntable: Tu
     cancelQuadTitleClick,
     maximizeQuadView,
     leaveEnlargedView,
-  }
+  } satisfies Module
 }

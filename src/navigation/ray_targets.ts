@@ -2,7 +2,7 @@ import { Box3, type BufferGeometry, type Mesh, type Object3D, type Ray, Sphere, 
 import { finish, forEachInSteps } from '../base/interaction/steps.ts'
 import { isEdgeOverlay } from '../base/model/object_data.ts'
 import { isRenderable, kindFlags, treeOf } from '../base/model/object_kinds.ts'
-import type { App } from './app.ts'
+import type { App, Module } from './app.ts'
 
 interface RayTargets {
   /** What the model looked like when this was collected. */
@@ -88,7 +88,7 @@ export function createRayTargets({ session }: App) {
     return wanted
   }
 
-  return { lookThroughModel, lookAround, objectsIn }
+  return { lookThroughModel, lookAround, objectsIn } satisfies Module
 }
 
 function* collectTargets(model: Object3D): Generator<void, Omit<RayTargets, 'revision'>> {

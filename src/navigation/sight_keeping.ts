@@ -2,7 +2,7 @@ import { Box3, type Object3D } from 'three'
 import { VIEW_KEYS, type ViewportKey } from '../base/view/view_keys.ts'
 import { diagonalOf, speck } from '../display/scene_bounds.ts'
 import { cameraOf } from '../views/view_cameras.ts'
-import type { App } from './app.ts'
+import type { App, Module } from './app.ts'
 import { isAnythingInSight, isWholeInSight } from './core/sight.ts'
 
 /**
@@ -67,5 +67,5 @@ export function createSightKeeping({ session, navigation, display }: App) {
     )
   }
 
-  return { keepModelInSight }
+  return { keepModelInSight } satisfies Module
 }

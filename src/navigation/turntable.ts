@@ -2,7 +2,7 @@ import { viewDirections, worldUp } from '../base/view/view_directions.ts'
 import { viewTitles } from '../base/view/view_names.ts'
 import { setExpanded, setPressed, setShown } from '../page/elements/element_state.ts'
 import { stopOrbitMotion } from '../views/orbit_internals.ts'
-import type { App } from './app.ts'
+import type { App, Module } from './app.ts'
 import { boxToTurn, clampAutoOrbitSpeed, rotateAboutAxis, type TurnDirection } from './core/turntable_turn.ts'
 import type { createMainView } from './main_view.ts'
 import type { QuadCameras } from './quad_cameras.ts'
@@ -158,7 +158,7 @@ export function createTurntable(
     updateAutoOrbitPanel,
     openAutoOrbitPanel,
     closeAutoOrbitPanel,
-  }
+  } satisfies Module
 }
 
 export type Turntable = ReturnType<typeof createTurntable>

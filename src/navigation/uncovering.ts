@@ -3,7 +3,7 @@ import { kindFlags } from '../base/model/object_kinds.ts'
 import { boxDepthRange, halfExtentAlong } from '../base/view/camera_math.ts'
 import type { ViewportKey } from '../base/view/view_keys.ts'
 import { cameraOf } from '../views/view_cameras.ts'
-import type { App } from './app.ts'
+import type { App, Module } from './app.ts'
 import { isSameSight, type Sight, sightOf } from './core/view_sight.ts'
 
 /**
@@ -112,7 +112,7 @@ export function createUncovering({ ui, session, navigation, display, views }: Ap
     return true
   }
 
-  return { uncoverFocus, keepUncovered, coverFocus, isFocusUncovered, stepOutOfModel }
+  return { uncoverFocus, keepUncovered, coverFocus, isFocusUncovered, stepOutOfModel } satisfies Module
 }
 
 export type Uncovering = ReturnType<typeof createUncovering>

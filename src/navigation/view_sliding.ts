@@ -3,7 +3,7 @@ import { boxCorners } from '../base/geometry/box_corners.ts'
 import { slideOfCamera } from '../base/view/camera_math.ts'
 import { type PicturePart, wayIntoParts } from '../base/view/picture_parts.ts'
 import type { ViewCamera } from '../views/records.ts'
-import type { App } from './app.ts'
+import type { App, Module } from './app.ts'
 import type { FramedViews } from './framed_views.ts'
 import type { FreeView } from './free_view.ts'
 import type { createMainView } from './main_view.ts'
@@ -149,7 +149,7 @@ export function createViewSliding(
     }
   }
 
-  return { slideIntoFreeView, makeRoomForPanel, takeRoomBack, followViewport }
+  return { slideIntoFreeView, makeRoomForPanel, takeRoomBack, followViewport } satisfies Module
 }
 
 const areaOf = ({ left, right, bottom, top }: PicturePart) => (right - left) * (top - bottom)

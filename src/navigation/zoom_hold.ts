@@ -2,7 +2,7 @@ import { PerspectiveCamera, Vector3 } from 'three'
 import type { OrbitControls } from 'three/addons/controls/OrbitControls.js'
 import type { ViewKey } from '../base/view/view_keys.ts'
 import { type FingerPlace, fingerPlaces, resumePinch } from '../views/orbit_internals.ts'
-import type { App } from './app.ts'
+import type { App, Module } from './app.ts'
 
 /** A curve or a point this close to a finger is held, in CSS pixels. */
 const holdRadius = 22
@@ -70,7 +70,7 @@ export function createZoomHold({ ui, session, views, navigation }: App) {
     return depths.find((depth) => depth >= camera.near) ?? Number.POSITIVE_INFINITY
   }
 
-  return { installZoomHold }
+  return { installZoomHold } satisfies Module
 }
 
 function middleOf([one, other]: readonly FingerPlace[]): FingerPlace {

@@ -1,4 +1,4 @@
-import type { AppOf } from '../base/app_of.ts'
+import type { AppOf, ModuleOf } from '../base/app_of.ts'
 import type { Services as Below, States as BelowStates } from '../shell/app.ts'
 import type { OpenModelServices } from './services.ts'
 import type { OpenModelState } from './state.ts'
@@ -14,3 +14,6 @@ export interface States extends BelowStates {
 
 /** What the modules of this folder are handed. */
 export type App = AppOf<Services, States, 'opened'>
+
+/** What they return. */
+export type Module = ModuleOf<OpenModelServices>

@@ -13,7 +13,7 @@ import type { ObjectSearchRecord } from '../base/model/object_search_record.ts'
 import { isDimensionType } from '../base/model/object_types.ts'
 import { computeRoughWorldBox } from '../base/model/precise_bounds.ts'
 import { halfExtentAlong } from '../base/view/camera_math.ts'
-import type { App } from './app.ts'
+import type { App, Module } from './app.ts'
 import { createSearchRecord, type RecordTexts } from './core/search_record.ts'
 import { collectAttributeTexts } from './core/search_text.ts'
 import { detectDetachedDimensionBatch } from './core/size_tiers.ts'
@@ -264,7 +264,7 @@ export function createDisplayIndex({ session }: App, lookups: ObjectLookups) {
     objectRecordOf,
     baseSearchText,
     recordsWithText,
-  }
+  } satisfies Module
 }
 
 export type DisplayIndex = ReturnType<typeof createDisplayIndex>

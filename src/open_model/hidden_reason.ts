@@ -1,5 +1,5 @@
 import type { Object3D } from 'three'
-import type { App } from './app.ts'
+import type { App, Module } from './app.ts'
 
 /** Whoever looks for something that is not shown is told which switch hides it, and where it is. */
 export function createHiddenReason({ session, opened }: App) {
@@ -40,5 +40,5 @@ export function createHiddenReason({ session, opened }: App) {
     return isOff || above === null ? index : switchedOff(above)
   }
 
-  return { whyHidden, describeEmptyView }
+  return { whyHidden, describeEmptyView } satisfies Module
 }

@@ -1,5 +1,5 @@
 import type { ModelLayer } from '../base/model/model_tables.ts'
-import type { App } from './app.ts'
+import type { App, Module } from './app.ts'
 import { layerSubtreeIndices, updateLayerFullPaths } from './core/layer_tree.ts'
 import type { DisplayIndex } from './display_index.ts'
 import type { SessionLayers } from './layer_state.ts'
@@ -36,5 +36,5 @@ export function createLayerEdits(
     notices.tell('componentsChanged')
   }
 
-  return { addLayer, renameLayer }
+  return { addLayer, renameLayer } satisfies Module
 }

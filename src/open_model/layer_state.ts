@@ -1,4 +1,4 @@
-import type { App } from './app.ts'
+import type { App, Module } from './app.ts'
 import {
   buildLayerTree,
   layerDisplayName,
@@ -166,7 +166,7 @@ export function createLayerState({ session, notices }: App, { modelLayers }: Obj
     requestLayer: (index: number): RequestedLayer => requestLayerUsability(index, layerTreeState()),
     layerNodeAt: (index: number) => layerNodeAt(state.layerTree, index),
     layerDisplayName: (index: number) => layerDisplayName(modelLayers()[index], index),
-  }
+  } satisfies Module
 }
 
 export type SessionLayers = ReturnType<typeof createLayerState>

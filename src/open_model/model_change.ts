@@ -1,6 +1,6 @@
 import type { Object3D, Points } from 'three'
 import { disposeModelTree } from '../base/model/disposal.ts'
-import type { App } from './app.ts'
+import type { App, Module } from './app.ts'
 import { buildModelPerformanceProfile } from './core/size_tiers.ts'
 import type { SessionLayers } from './layer_state.ts'
 import type { ModelPerformanceProfile, OpenFileInfo } from './records.ts'
@@ -93,7 +93,7 @@ export function createModelChange(
     resetLayerState()
   }
 
-  return { installInSteps, enterModel, judgeModelSize, closeModel }
+  return { installInSteps, enterModel, judgeModelSize, closeModel } satisfies Module
 }
 
 function countPoints(renderables: readonly Object3D[]): number {

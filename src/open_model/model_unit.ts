@@ -1,10 +1,11 @@
 import { millimetersPerUnitCode } from '../base/geometry/units.ts'
 import { tablesOf } from '../base/model/model_tables.ts'
-import type { App } from './app.ts'
+import type { App, Module } from './app.ts'
 
-export const createModelUnit = ({ session }: App) => ({
-  millimetersPerModelUnit(): number | null {
-    const { settings } = tablesOf(session.opened.currentModel)
-    return millimetersPerUnitCode(settings?.modelUnitSystem?.value)
-  },
-})
+export const createModelUnit = ({ session }: App) =>
+  ({
+    millimetersPerModelUnit(): number | null {
+      const { settings } = tablesOf(session.opened.currentModel)
+      return millimetersPerUnitCode(settings?.modelUnitSystem?.value)
+    },
+  }) satisfies Module

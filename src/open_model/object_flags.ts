@@ -1,5 +1,5 @@
 import type { Object3D } from 'three'
-import type { App } from './app.ts'
+import type { App, Module } from './app.ts'
 import type { IsolationMode } from './records.ts'
 
 /** As an object left the scene, of all that is in it. The sets tell whether the hiding or the isolation has been ended since, and another one begun. */
@@ -101,5 +101,5 @@ export function createObjectFlags({ session }: App) {
     dropObjectFlags,
     keepObjectFlags,
     returnObjectFlags,
-  }
+  } satisfies Module
 }

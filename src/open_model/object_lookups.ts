@@ -11,7 +11,7 @@ import { type ModelLayer, tablesOf } from '../base/model/model_tables.ts'
 import { dataOf, isEdgeOverlay } from '../base/model/object_data.ts'
 import { isBlockInstance, isDescendantOf, isRenderable, kindFlags } from '../base/model/object_kinds.ts'
 import type { ObjectType } from '../base/model/object_types.ts'
-import type { App } from './app.ts'
+import type { App, Module } from './app.ts'
 import { isLayerLocked, isLayerVisible, layerDisplayName } from './core/layer_tree.ts'
 
 const objectTypeLabels: Readonly<Partial<Record<ObjectType | 'Unknown', string>>> = {
@@ -296,7 +296,7 @@ export function createObjectLookups({ session, opened }: App) {
     isLayerLocked: isLayerLockedNow,
     isObjectLocked,
     isEffectivelyLocked,
-  }
+  } satisfies Module
 }
 
 export type ObjectLookups = ReturnType<typeof createObjectLookups>

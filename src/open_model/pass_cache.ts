@@ -1,5 +1,5 @@
 import { createRenderPassCache } from '../base/model/ancestor_cache.ts'
-import type { App } from './app.ts'
+import type { App, Module } from './app.ts'
 import type { OpenModelServices } from './services.ts'
 
 /** For a pass over many objects: what is looked up around them is looked up only once. */
@@ -36,5 +36,5 @@ export function createPassCache({ session }: App) {
     }
   }
 
-  return { withPassCache, withPassCacheInSteps, withSelectAllCache }
+  return { withPassCache, withPassCacheInSteps, withSelectAllCache } satisfies Module
 }

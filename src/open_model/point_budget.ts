@@ -1,6 +1,6 @@
 import { BufferAttribute, type BufferGeometry, type Points } from 'three'
 import { kindFlags } from '../base/model/object_kinds.ts'
-import type { App } from './app.ts'
+import type { App, Module } from './app.ts'
 import type { ModelPerformanceProfile } from './records.ts'
 
 /** Keeps huge scans usable: all point clouds together draw no more points than the phone's budget. */
@@ -35,7 +35,7 @@ export function createPointBudget({ session }: App) {
     return count
   }
 
-  return { applyPointCloudBudget }
+  return { applyPointCloudBudget } satisfies Module
 }
 
 /**

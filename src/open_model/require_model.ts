@@ -1,4 +1,4 @@
-import type { App } from './app.ts'
+import type { App, Module } from './app.ts'
 
 /** For features that work on the open model: closes the menu in which they stand, and says so when there is none. */
 export function createRequireModel({ session, shell }: App) {
@@ -9,5 +9,5 @@ export function createRequireModel({ session, shell }: App) {
     return false
   }
 
-  return { requireOpenModel }
+  return { requireOpenModel } satisfies Module
 }

@@ -1,6 +1,6 @@
 import type { Object3D } from 'three'
 import type { FieldComponentRecord, SelectionItem } from '../shell/records.ts'
-import type { App } from './app.ts'
+import type { App, Module } from './app.ts'
 
 /** What is selected, with all that is said of it. */
 export interface NewSelection {
@@ -50,5 +50,5 @@ export function createSelected({ session }: App) {
     describeSelection,
     noteComponents,
     forgetComponents: () => noteComponents(new WeakMap(), new WeakMap()),
-  }
+  } satisfies Module
 }

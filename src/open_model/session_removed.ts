@@ -1,6 +1,6 @@
 import type { Object3D } from 'three'
 import { dataOf } from '../base/model/object_data.ts'
-import type { App } from './app.ts'
+import type { App, Module } from './app.ts'
 
 /**
  * Deleting never takes an object out of the scene: it is marked here, and everybody who draws, picks, searches or
@@ -30,5 +30,5 @@ export function createSessionRemoved({ session }: App) {
     for (const index of layerIndices) state.deletedLayerIndices.delete(index)
   }
 
-  return { isSessionRemoved, markSessionRemoved, unmarkSessionRemoved }
+  return { isSessionRemoved, markSessionRemoved, unmarkSessionRemoved } satisfies Module
 }

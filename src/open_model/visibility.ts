@@ -3,7 +3,7 @@ import { finish, forEachInSteps } from '../base/interaction/steps.ts'
 import type { InheritedFacts } from '../base/model/ancestor_cache.ts'
 import { dataOf, isEdgeOverlay, isReplaced } from '../base/model/object_data.ts'
 import { isBlockInstance, isRenderable, treeOf } from '../base/model/object_kinds.ts'
-import type { App } from './app.ts'
+import type { App, Module } from './app.ts'
 import { isLayerVisible } from './core/layer_tree.ts'
 import { hasTerm } from './core/search_text.ts'
 import type { ObjectLookups } from './object_lookups.ts'
@@ -130,7 +130,7 @@ export function createVisibility(app: App, lookups: ObjectLookups) {
     state.filterTerms = terms.filter(Boolean)
   }
 
-  return { filterBy, applyObjectVisibility, applyObjectVisibilityInSteps }
+  return { filterBy, applyObjectVisibility, applyObjectVisibilityInSteps } satisfies Module
 }
 
 const noOverrides: ReadonlyMap<number, boolean> = new Map()

@@ -1,4 +1,4 @@
-import type { AppOf } from '../base/app_of.ts'
+import type { AppOf, ModuleOf } from '../base/app_of.ts'
 import type { Services as Below, States as BelowStates } from '../field/app.ts'
 import type { OpeningParts } from './parts.ts'
 import type { OpeningServices } from './services.ts'
@@ -15,3 +15,6 @@ export interface States extends BelowStates {
 
 /** What the modules of this folder are handed. */
 export type App = AppOf<Services & { readonly opening: OpeningParts }, States, 'opening'>
+
+/** What they return. */
+export type Module = ModuleOf<OpeningParts>

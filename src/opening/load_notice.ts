@@ -1,5 +1,5 @@
 import { setShown } from '../page/elements/element_state.ts'
-import type { App } from './app.ts'
+import type { App, Module } from './app.ts'
 
 interface LoadNoticeOptions {
   onDismiss?: () => void
@@ -90,7 +90,7 @@ export function createLoadNotice({ ui, shell }: App) {
     isViewLost: () => isViewLost,
     isLoadNoticeOpen: () => notice !== null,
     dismissLoadNotice: () => dismiss(),
-  }
+  } satisfies Module
 }
 
 export type LoadNotice = ReturnType<typeof createLoadNotice>

@@ -5,7 +5,7 @@ import { disposeModelTree } from '../base/model/disposal.ts'
 import { tablesOf } from '../base/model/model_tables.ts'
 import type { DisplayQuality } from '../base/view/settings_record.ts'
 import { setShown } from '../page/elements/element_state.ts'
-import type { App } from './app.ts'
+import type { App, Module } from './app.ts'
 import {
   isLoadCancelledError,
   isReleaseDeclinedError,
@@ -393,7 +393,7 @@ export function createOpenFlow(app: App, parts: OpenFlowParts) {
     queueMicrotask(parts.onEnd)
   }
 
-  return { openModel }
+  return { openModel } satisfies Module
 }
 
 function describeModelFile(file: Partial<ModelFileDescriptor>): ModelFileDescriptor {

@@ -1,6 +1,6 @@
 import { buildModelPerformanceProfile } from '../open_model/core/size_tiers.ts'
 import { setShown } from '../page/elements/element_state.ts'
-import type { App } from './app.ts'
+import type { App, Module } from './app.ts'
 import { makeReleaseDeclinedError, ParserPolicyError } from './core/load_errors.ts'
 import { pause } from './core/load_task.ts'
 import { formatByteSize } from './core/open_messages.ts'
@@ -106,7 +106,7 @@ export function createParserAdmission(app: App, loadingScreen: LoadingScreen) {
     await pause(settleAfterReleaseMs)
   }
 
-  return { applyParserMemoryPolicy, resolveReleaseDialog }
+  return { applyParserMemoryPolicy, resolveReleaseDialog } satisfies Module
 }
 
 export type ParserAdmission = ReturnType<typeof createParserAdmission>

@@ -1,4 +1,4 @@
-import type { App } from './app.ts'
+import type { App, Module } from './app.ts'
 import { createIncomingQueue } from './core/incoming_queue.ts'
 import { formatByteSize } from './core/open_messages.ts'
 import {
@@ -137,7 +137,7 @@ export function createRecentFiles(
     refreshRecentFileList,
     clearRecentFiles,
     reopenRecentFile,
-  }
+  } satisfies Module
 }
 
 /** Names come from outside: they are only ever set as text. */

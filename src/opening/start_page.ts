@@ -1,6 +1,6 @@
 import { pageStorage, readStoredText, writeStoredText } from '../base/storage/storage.ts'
 import { setShown } from '../page/elements/element_state.ts'
-import type { App } from './app.ts'
+import type { App, Module } from './app.ts'
 import { formatByteSize } from './core/open_messages.ts'
 import { formatRecentOpenedTime, pickNewestRecentFile } from './core/recent_records.ts'
 import { callNativeJson } from './host_files.ts'
@@ -34,7 +34,7 @@ export function createStartPage({ ui }: App) {
     setTimeout(() => setShown(ui.emptyGestureHint, false), gestureHintMs)
   }
 
-  return { refreshEmptyStatePage }
+  return { refreshEmptyStatePage } satisfies Module
 }
 
 function wasHintSeen(stored: string | null): boolean {

@@ -1,5 +1,5 @@
 import { isShown } from '../page/elements/element_state.ts'
-import type { App } from './app.ts'
+import type { App, Module } from './app.ts'
 import { privacyChoiceReminder } from './online/privacy.ts'
 
 /** Something that one press of the back button closes. */
@@ -185,5 +185,5 @@ export function createBackButton(app: App) {
     window.TavikHandleBack = handleBack
   }
 
-  return { handleBack, installBackButton }
+  return { handleBack, installBackButton } satisfies Module
 }

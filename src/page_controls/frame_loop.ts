@@ -1,4 +1,4 @@
-import type { App } from './app.ts'
+import type { App, Module } from './app.ts'
 
 /** What happens once per animation frame, and what follows the size of the viewport. No tool draws the view itself. */
 export function createFrameLoop({
@@ -76,5 +76,5 @@ export function createFrameLoop({
     ui.canvas.addEventListener('webglcontextrestored', display.requestRedraw)
   }
 
-  return { runAnimationFrame, runFrame, resizeViewport, installIdleFrameInvalidations }
+  return { runAnimationFrame, runFrame, resizeViewport, installIdleFrameInvalidations } satisfies Module
 }

@@ -1,7 +1,7 @@
 import { isTextMarkupType } from '../base/markup/markup_record.ts'
 import { isViewKey, type ViewKey } from '../base/view/view_keys.ts'
 import { setPressed } from '../page/elements/element_state.ts'
-import type { App } from './app.ts'
+import type { App, Module } from './app.ts'
 
 /** What the buttons of the toolbar and its menus start, and which of them look pressed. */
 export function createToolbar(app: App) {
@@ -100,5 +100,5 @@ export function createToolbar(app: App) {
     ui.batchSelectedMeasurementSize.addEventListener('click', changeFontSizes)
   }
 
-  return { refreshToolPressedStates, wireToolbar }
+  return { refreshToolPressedStates, wireToolbar } satisfies Module
 }

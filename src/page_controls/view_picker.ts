@@ -3,7 +3,7 @@ import { type DisplayMode, normalizeDisplayMode } from '../base/view/display_mod
 import type { ViewKey } from '../base/view/view_keys.ts'
 import { displayModeTitles, viewTitles, viewTitlesEn } from '../base/view/view_names.ts'
 import { setPressed, setShown } from '../page/elements/element_state.ts'
-import type { App } from './app.ts'
+import type { App, Module } from './app.ts'
 import type { ViewTitleChips } from './view_title_chips.ts'
 
 type Context = 'single' | 'quad'
@@ -259,7 +259,7 @@ export function createViewPicker(
     runQuadViewPrimaryAction,
     toggleQuadViewQuickOption,
     runQuadViewQuickAction,
-  }
+  } satisfies Module
 }
 
 /** The two lines of an action; its icon stays. */

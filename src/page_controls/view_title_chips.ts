@@ -2,7 +2,7 @@ import { normalizeDisplayMode } from '../base/view/display_modes.ts'
 import { isViewKey } from '../base/view/view_keys.ts'
 import { displayModeTitles, viewTitles, viewTitlesEn } from '../base/view/view_names.ts'
 import { setExpanded, setPressed, setShown } from '../page/elements/element_state.ts'
-import type { App } from './app.ts'
+import type { App, Module } from './app.ts'
 
 /** What the titles over the views say, and which view they mark as the active one. */
 export function createViewTitleChips({ ui, session, pageControls }: App) {
@@ -44,7 +44,7 @@ export function createViewTitleChips({ ui, session, pageControls }: App) {
     }
   }
 
-  return { updateSingleViewTitle, updateQuadViewTiles }
+  return { updateSingleViewTitle, updateQuadViewTiles } satisfies Module
 }
 
 export type ViewTitleChips = ReturnType<typeof createViewTitleChips>

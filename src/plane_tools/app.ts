@@ -1,4 +1,4 @@
-import type { AppOf } from '../base/app_of.ts'
+import type { AppOf, ModuleOf } from '../base/app_of.ts'
 import type { Services as Below, States as BelowStates } from '../session_edit/app.ts'
 import type { PlaneToolsParts } from './parts.ts'
 import type { PlaneToolsServices } from './services.ts'
@@ -15,3 +15,6 @@ export interface States extends BelowStates {
 
 /** What the modules of this folder are handed. */
 export type App = AppOf<Services & { readonly planeTools: PlaneToolsParts }, States, 'planeTools'>
+
+/** What they return. */
+export type Module = ModuleOf<PlaneToolsParts>

@@ -7,7 +7,7 @@ import { rectangleFromCorners, sectionDrawPlane } from '../display/core/section/
 import type { SectionDrawPlane, SectionOrientation } from '../display/records.ts'
 import type { SectionScene } from '../display/section/section_scene.ts'
 import { isShown, setExpanded } from '../page/elements/element_state.ts'
-import type { App } from './app.ts'
+import type { App, Module } from './app.ts'
 
 const shortestSideMm = 5
 const title = '绘制剖切面'
@@ -159,5 +159,5 @@ export function createSectionDrawing(
     closeSectionPlaneCreateDialog,
     startSectionPlaneDrawing,
     cancelSectionPlaneDrawing,
-  }
+  } satisfies Module
 }

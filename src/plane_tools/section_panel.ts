@@ -5,7 +5,7 @@ import type { SectionCaps } from '../display/section/section_caps.ts'
 import { sectionKeyOf } from '../display/section/section_clipping.ts'
 import type { SectionScene } from '../display/section/section_scene.ts'
 import { isShown, setExpanded, setPressed, setShown } from '../page/elements/element_state.ts'
-import type { App } from './app.ts'
+import type { App, Module } from './app.ts'
 
 /** What the depth field offers while no depth is set. */
 const suggestedDepthMm = 100
@@ -260,7 +260,7 @@ export function createSectionPanel(
     replaceSectionPlane,
     resetSectionPlane,
     deleteSectionPlane,
-  }
+  } satisfies Module
 }
 
 /** A direction that was stored and comes back differs in its last digits. */

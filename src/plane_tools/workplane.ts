@@ -10,7 +10,7 @@ import {
 import type { WorkplaneFailure, WorkplaneRecord } from '../display/records.ts'
 import { setExpanded, setShown } from '../page/elements/element_state.ts'
 import type { WorkplanePickMode } from '../selection/records.ts'
-import type { App } from './app.ts'
+import type { App, Module } from './app.ts'
 
 const sourceLabels = { 'world-xy': '世界 XY', object: '物件平面', 'three-point': '三点平面' } as const
 
@@ -165,5 +165,5 @@ export function createWorkplane({
     closeWorkplanePanel,
     restoreWorldWorkplane,
     resetWorkplane,
-  }
+  } satisfies Module
 }

@@ -3,7 +3,7 @@ import type { NamedViewRecord } from '../base/view/named_view_record.ts'
 import type { NamedViews } from '../navigation/named_views.ts'
 import { focusOpener, setExpanded, setShown } from '../page/elements/element_state.ts'
 import { button, element } from '../page/elements/make_element.ts'
-import type { App } from './app.ts'
+import type { App, Module } from './app.ts'
 import type { VersionViews } from './version_views.ts'
 
 /** The list of named views. Their names come from the file and from the user and reach the page as text only. */
@@ -105,5 +105,5 @@ export function createNamedViewsPanel(
     shell.showToast(`${index >= 0 ? '已更新' : '已保存'}命名视图：${name}`)
   }
 
-  return { openNamedViewsPanel, closeNamedViewsPanel, saveNamedView }
+  return { openNamedViewsPanel, closeNamedViewsPanel, saveNamedView } satisfies Module
 }

@@ -8,7 +8,7 @@ import {
 } from '../base/storage/version_offers.ts'
 import type { NamedViewRecord } from '../base/view/named_view_record.ts'
 import { button, element } from '../page/elements/make_element.ts'
-import type { App } from './app.ts'
+import type { App, Module } from './app.ts'
 import { mostSnapshots, newestFirst, type ViewSessionRecord } from './core/view_session_format.ts'
 import { addSnapshotsOfOtherVersions, snapshotsOfOtherVersions } from './core/view_snapshot_store.ts'
 import type { ViewSnapshots } from './view_snapshots.ts'
@@ -112,7 +112,7 @@ export function createVersionViews({ session, shell, savedViews }: App, { savedS
       offerRows('查看快照', offeredSnapshots(), takeOverSnapshots, rerender),
     viewOfferRows: (rerender: () => void) => offerRows('命名视图', offeredViews(), takeOverViews, rerender),
     settleViews,
-  }
+  } satisfies Module
 }
 
 export type VersionViews = ReturnType<typeof createVersionViews>

@@ -1,7 +1,7 @@
 import { formatSnapshotTime } from '../base/storage/snapshot_texts.ts'
 import { focusOpener, isShown, setExpanded, setShown } from '../page/elements/element_state.ts'
 import { button, element } from '../page/elements/make_element.ts'
-import type { App } from './app.ts'
+import type { App, Module } from './app.ts'
 import { mostSnapshots, type ViewSessionRecord } from './core/view_session_format.ts'
 import type { VersionViews } from './version_views.ts'
 import type { ViewSnapshots } from './view_snapshots.ts'
@@ -113,12 +113,12 @@ export function createViewHistoryPanel(
   }
 
   async function saveViewSnapshot() {
-    if (!(await snapshots.saveViewSnapshot())) return
+    if (!(await snapshots.storeView())) return
     settleViews()
     renderViewSessionHistory()
   }
 
-  return { openViewSessionHistoryPanel, closeViewSessionHistoryPanel, saveViewSnapshot }
+  return { openViewSessionHistoryPanel, closeViewSessionHistoryPanel, saveViewSnapshot } satisfies Module
 }
 
 function createThumbnail(address: string): HTMLElement {

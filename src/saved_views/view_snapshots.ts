@@ -4,7 +4,7 @@ import { defaultSnapshotName, formatSnapshotTime } from '../base/storage/snapsho
 import { pageStorage } from '../base/storage/storage.ts'
 import type { NamedViewRecord } from '../base/view/named_view_record.ts'
 import { setExpanded } from '../page/elements/element_state.ts'
-import type { App } from './app.ts'
+import type { App, Module } from './app.ts'
 import {
   mostSnapshots,
   removeSnapshotRecord,
@@ -38,7 +38,7 @@ export function createViewSnapshots(
     return !views.map(textOf).every((view) => saved.includes(view))
   }
 
-  async function saveViewSnapshot(): Promise<boolean> {
+  async function storeView(): Promise<boolean> {
     const file = openFile()
     if (!file) {
       shell.showToast('请先打开3DM模型')
@@ -168,12 +168,12 @@ export function createViewSnapshots(
   return {
     savedSnapshots,
     hasUnsavedViews,
-    saveViewSnapshot,
+    storeView,
     restoreViewSnapshot,
     renameViewSnapshot,
     deleteViewSnapshot,
     updateViewSessionButtons,
-  }
+  } satisfies Module
 }
 
 const textOf = (view: NamedViewRecord) => JSON.stringify(view)

@@ -6,7 +6,7 @@ import { dataOf } from '../base/model/object_data.ts'
 import type { ViewportKey } from '../base/view/view_keys.ts'
 import { viewTitles } from '../base/view/view_names.ts'
 import type { SelectionSnapshot } from '../shell/records.ts'
-import type { App } from './app.ts'
+import type { App, Module } from './app.ts'
 
 type Tap = Parameters<App['selection']['handleDoubleTapFraming']>[0]
 
@@ -163,5 +163,5 @@ export function createDoubleTap(app: App) {
     )
   }
 
-  return { isSecondTap, handleDoubleTapFraming }
+  return { isSecondTap, handleDoubleTapFraming } satisfies Module
 }

@@ -1,6 +1,6 @@
 import type { Object3D } from 'three'
 import type { SelectionItem } from '../shell/records.ts'
-import type { App } from './app.ts'
+import type { App, Module } from './app.ts'
 import { collectSelectableItems } from './core/collectors.ts'
 import type { SelectableObjects } from './selectable_objects.ts'
 
@@ -101,5 +101,5 @@ export function createGatherCommands(app: App, { isSeen, isSelectable, allowedPa
     return object ? selection.resolveAgain(item, object) : null
   }
 
-  return { selectAllVisible, invertSelection, selectPrevious }
+  return { selectAllVisible, invertSelection, selectPrevious } satisfies Module
 }

@@ -1,7 +1,7 @@
 import type { Object3D } from 'three'
 import { oncePerPass } from '../base/model/once_per_pass.ts'
 import type { SelectionItem } from '../shell/records.ts'
-import type { App } from './app.ts'
+import type { App, Module } from './app.ts'
 
 /** What of the selection can be moved and edited: nothing as soon as any of it is locked. */
 export function createMovableRoots({ session, opened }: App) {
@@ -32,5 +32,5 @@ export function createMovableRoots({ session, opened }: App) {
     )
   }
 
-  return { selectionHasLocked, transformableRoots }
+  return { selectionHasLocked, transformableRoots } satisfies Module
 }

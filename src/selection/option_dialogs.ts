@@ -1,5 +1,5 @@
 import { swallow } from '../base/interaction/pointer_samples.ts'
-import type { App } from './app.ts'
+import type { App, Module } from './app.ts'
 
 /** How long a finger rests on an option to leave only that one checked. */
 const exclusivePressMs = 560
@@ -46,7 +46,7 @@ export function createOptionDialogs({ shell }: App) {
     }
   }
 
-  return { invertCheckboxes, installExclusiveLongPress }
+  return { invertCheckboxes, installExclusiveLongPress } satisfies Module
 }
 
 export function checkedValues(container: HTMLElement): string[] {

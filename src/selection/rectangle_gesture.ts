@@ -1,6 +1,6 @@
 import type { PointerRecord } from '../base/interaction/pointer_samples.ts'
 import { setShown } from '../page/elements/element_state.ts'
-import type { App } from './app.ts'
+import type { App, Module } from './app.ts'
 import { windowModeOf } from './core/window_geometry.ts'
 import type { RectangleGesture } from './records.ts'
 
@@ -132,5 +132,5 @@ export function createRectangleGestures({ ui, session, shell, navigation, views,
     startZoomWindow,
     updateRectangleGestureBox,
     endRectangleGesture,
-  }
+  } satisfies Module
 }

@@ -3,7 +3,7 @@ import { dataOf, isReplaced } from '../base/model/object_data.ts'
 import { colorRecordToHex, isSixDigitColor } from '../base/view/colors.ts'
 import { focusOpener, setShown } from '../page/elements/element_state.ts'
 import type { SelectionItem } from '../shell/records.ts'
-import type { App } from './app.ts'
+import type { App, Module } from './app.ts'
 import { colorWithinTolerance } from './core/color_distance.ts'
 import type { SelectableObjects } from './selectable_objects.ts'
 
@@ -87,7 +87,7 @@ export function createSelectByColor(app: App, { isSeen }: SelectableObjects) {
     return color?.toLowerCase() ?? ''
   }
 
-  return { openSelectByColorDialog, closeSelectByColorDialog, selectByColor }
+  return { openSelectByColorDialog, closeSelectByColorDialog, selectByColor } satisfies Module
 }
 
 function materialColor(slot: Material | Material[] | undefined): string | undefined {

@@ -4,7 +4,7 @@ import { readLineWorldPoints } from '../base/model/drawn_geometry.ts'
 import { dataOf } from '../base/model/object_data.ts'
 import { kindFlags } from '../base/model/object_kinds.ts'
 import type { SelectionItem } from '../shell/records.ts'
-import type { App } from './app.ts'
+import type { App, Module } from './app.ts'
 import { collectCategoryRoots } from './core/collectors.ts'
 import type { ObjectCategories } from './object_categories.ts'
 import type { SelectableObjects } from './selectable_objects.ts'
@@ -84,7 +84,7 @@ export function createSelectByType(app: App, categories: ObjectCategories, { isS
       .some((member) => kindFlags(member).isLine && isClosedLine(member as Line, root))
   }
 
-  return { selectByType }
+  return { selectByType } satisfies Module
 }
 
 /** The file knows best, but says it of the whole curve: a segment that was taken out of it is judged by its ends. */

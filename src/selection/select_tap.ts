@@ -1,6 +1,6 @@
 import type { PointerRecord } from '../base/interaction/pointer_samples.ts'
 import type { ViewportKey } from '../base/view/view_keys.ts'
-import type { App } from './app.ts'
+import type { App, Module } from './app.ts'
 import type { ChangeSteps } from './change_steps.ts'
 
 /** What a tap does while no other tool wants it, in the single view and in the active quad view. */
@@ -36,5 +36,8 @@ export function createSelectTap({ session, selection, shell }: App, { dropMarkup
     }
   }
 
-  return { handleSelectTap, takeTapsBefore: (take: (typeof takers)[number]) => void takers.unshift(take) }
+  return {
+    handleSelectTap,
+    takeTapsBefore: (take: (typeof takers)[number]) => void takers.unshift(take),
+  } satisfies Module
 }

@@ -3,7 +3,7 @@ import { dataOf } from '../base/model/object_data.ts'
 import { oncePerPass } from '../base/model/once_per_pass.ts'
 import { computePreciseWorldBox, computeSelectionWorldBounds } from '../base/model/precise_bounds.ts'
 import type { SelectionItem } from '../shell/records.ts'
-import type { App } from './app.ts'
+import type { App, Module } from './app.ts'
 import { modelBox } from './core/drawable_box.ts'
 
 /** World boxes of what is selected. */
@@ -117,7 +117,7 @@ export function createSelectionBounds({
     seenSelectionBounds,
     zoomToSelection,
     zoomToBox,
-  }
+  } satisfies Module
 }
 
 function isWorldLabel(sprite: Sprite): boolean {

@@ -1,7 +1,7 @@
 import type { Object3D } from 'three'
 import { setShown } from '../page/elements/element_state.ts'
 import type { FieldComponentRecord, SelectionItem } from '../shell/records.ts'
-import type { App } from './app.ts'
+import type { App, Module } from './app.ts'
 import type { ChangeSteps } from './change_steps.ts'
 import { selectionFilterLabels } from './core/categories.ts'
 import type { SelectableObjects } from './selectable_objects.ts'
@@ -194,5 +194,5 @@ export function createSelectionChanges(
     refreshSelectedComponent,
     resetSelection,
     currentSelectionItems: () => [...session.opened.selectionItems],
-  }
+  } satisfies Module
 }

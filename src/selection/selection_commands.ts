@@ -1,7 +1,7 @@
 import type { Object3D } from 'three'
 import { setPressed } from '../page/elements/element_state.ts'
 import type { FieldComponentRecord, SelectionItem } from '../shell/records.ts'
-import type { App } from './app.ts'
+import type { App, Module } from './app.ts'
 import type { SelectableObjects } from './selectable_objects.ts'
 
 /** Commands that change the selection as a whole or one object at a time. */
@@ -75,5 +75,10 @@ export function createSelectionCommands(
     return selection.currentSelectionItems().filter((item) => !item.members.some((object) => own.has(object)))
   }
 
-  return { setContinuousAdd, updateContinuousAddButton, addItemContinuously, toggleInSelection }
+  return {
+    setContinuousAdd,
+    updateContinuousAddButton,
+    addItemContinuously,
+    toggleInSelection,
+  } satisfies Module
 }

@@ -3,7 +3,7 @@ import { formatMeasurementNumber } from '../base/geometry/formats.ts'
 import { dataOf } from '../base/model/object_data.ts'
 import { setShown } from '../page/elements/element_state.ts'
 import type { SelectionItem } from '../shell/records.ts'
-import type { App } from './app.ts'
+import type { App, Module } from './app.ts'
 import { componentTags } from './core/component_tags.ts'
 import { joinFamilyWord } from './core/join_words.ts'
 import { type SelectionSummary, summarizeSelection, typeCountText } from './core/summary.ts'
@@ -175,7 +175,7 @@ export function createSelectionDetails(
     renderSelectionDetails,
     selectedObjectCount,
     selectedKinds,
-  }
+  } satisfies Module
 }
 
 function asElement(text: string, index: number): HTMLElement {

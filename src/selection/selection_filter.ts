@@ -1,5 +1,5 @@
 import type { Object3D } from 'three'
-import type { App } from './app.ts'
+import type { App, Module } from './app.ts'
 import { type SelectionCategory, testSelectionFilter } from './core/categories.ts'
 import type { ObjectCategories } from './object_categories.ts'
 import { checkedValues } from './option_dialogs.ts'
@@ -37,5 +37,5 @@ export function createSelectionFilter(
     }
   }
 
-  return { evaluateSelectionFilter, applySelectionFilter }
+  return { evaluateSelectionFilter, applySelectionFilter } satisfies Module
 }

@@ -2,7 +2,7 @@ import type { Mesh, Object3D } from 'three'
 import { dataOf, geometryDataOf } from '../base/model/object_data.ts'
 import type { GroupingResolution, ImportedGrouping } from '../open_model/records.ts'
 import type { FieldComponentRecord, GroupingKind, SelectionItem } from '../shell/records.ts'
-import type { App } from './app.ts'
+import type { App, Module } from './app.ts'
 import { createSelectionItem } from './core/selection_item.ts'
 
 /** Climbs from the object that was hit to the thing that the user means. */
@@ -208,5 +208,5 @@ export function createSelectionItems({ session, opened }: App) {
     resolveAgain,
     isAttachedToModel,
     restorableSelectionItems,
-  }
+  } satisfies Module
 }

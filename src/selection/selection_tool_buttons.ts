@@ -1,6 +1,6 @@
 import type { Object3D } from 'three'
 import { setPressed } from '../page/elements/element_state.ts'
-import type { App } from './app.ts'
+import type { App, Module } from './app.ts'
 
 /** Which selection tools can be used right now, and what the lock tools would do. */
 export function createSelectionToolButtons({ ui, session, shell, opened }: App) {
@@ -57,5 +57,5 @@ export function createSelectionToolButtons({ ui, session, shell, opened }: App) 
     shell.replaceFeatureIcon(button, icon, { decorative: true, size: 22 })
   }
 
-  return { updateSelectionToolButtons }
+  return { updateSelectionToolButtons } satisfies Module
 }

@@ -2,7 +2,7 @@ import { Box3, type Camera, type Object3D, Vector3 } from 'three'
 import { boxCorners } from '../base/geometry/box_corners.ts'
 import { viewDirections, worldUp } from '../base/view/view_directions.ts'
 import type { PickRay } from '../navigation/pick_ray.ts'
-import type { App } from './app.ts'
+import type { App, Module } from './app.ts'
 import { createSight } from './picking/sight.ts'
 
 /** The view turns only when the best side shows more than twice as much. */
@@ -78,7 +78,7 @@ export function createShownSelection(app: App, ray: PickRay) {
     return [...before].filter((object) => !members.has(object)).length
   }
 
-  return { showSelection, showLocked }
+  return { showSelection, showLocked } satisfies Module
 }
 
 const eyeSide = (camera: Camera) => camera.getWorldDirection(new Vector3()).negate()

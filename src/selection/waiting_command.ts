@@ -1,4 +1,4 @@
-import type { App } from './app.ts'
+import type { App, Module } from './app.ts'
 import type { SelectionServices } from './services.ts'
 import type { PendingCommand } from './state.ts'
 
@@ -88,5 +88,10 @@ export function createSelectionCommands({ ui, session, shell, selection, notices
     ui.finishDrawingTool.disabled = several && !isReadyToRun(command)
   }
 
-  return { startSelectionCommand, showCommandPrompt, finishPendingCommand, cancelPendingCommand }
+  return {
+    startSelectionCommand,
+    showCommandPrompt,
+    finishPendingCommand,
+    cancelPendingCommand,
+  } satisfies Module
 }

@@ -2,7 +2,7 @@ import { type Object3D, Vector3 } from 'three'
 import { kindFlags } from '../base/model/object_kinds.ts'
 import type { SelectionItem } from '../shell/records.ts'
 import type { InteractionContext } from '../views/records.ts'
-import type { App } from './app.ts'
+import type { App, Module } from './app.ts'
 import { drawnBox } from './core/drawable_box.ts'
 import {
   createScreenOutline,
@@ -82,5 +82,5 @@ export function createWindowSelection(
     return outline.result()
   }
 
-  return { finishWindowSelection }
+  return { finishWindowSelection } satisfies Module
 }

@@ -3,7 +3,7 @@ import { kindFlags } from '../base/model/object_kinds.ts'
 import { slideOfCamera } from '../base/view/camera_math.ts'
 import { type PicturePart, wayIntoParts } from '../base/view/picture_parts.ts'
 import type { PickRay } from '../navigation/pick_ray.ts'
-import type { App } from './app.ts'
+import type { App, Module } from './app.ts'
 import { isTooSmall, rectBetween } from './core/window_geometry.ts'
 import type { RectangleGesture } from './records.ts'
 
@@ -131,7 +131,7 @@ export function createZoomWindow(
     display.setWorkingBounds(new Box3().setFromCenterAndSize(center, size))
   }
 
-  return { finishZoomWindow }
+  return { finishZoomWindow } satisfies Module
 }
 
 /** What is dragged fills the part that shows it largest. */

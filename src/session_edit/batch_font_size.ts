@@ -1,7 +1,7 @@
 import type { MeasurementMark } from '../base/markup/markup_record.ts'
 import { defaultSizeLevel, maximumSizeLevel, validateSizeLevel } from '../base/markup/size_scale.ts'
 import { setShown } from '../page/elements/element_state.ts'
-import type { App } from './app.ts'
+import type { App, Module } from './app.ts'
 import { applySizeChanges, commonSizeLevel, hasSize, type SizedMark, sizeOf } from './core/size_batch.ts'
 
 const defaultSliderMaximum = 200
@@ -157,5 +157,5 @@ export function createBatchFontSize({
     applyBatchSizeSliderMaximum,
     applyBatchMeasurementSize,
     closeBatchMeasurementSizeDialog,
-  }
+  } satisfies Module
 }

@@ -1,5 +1,5 @@
 import { isShown, setPressed } from '../page/elements/element_state.ts'
-import type { App } from './app.ts'
+import type { App, Module } from './app.ts'
 import { canDelete, type DeletePlan } from './core/delete_plan.ts'
 
 /** What the buttons of the edit commands allow and show; refreshed after every change of the selection or the model. */
@@ -56,5 +56,5 @@ export function createEditMenuState(
     ui.removeNakedEdgeAnalysisObjects.disabled = !selected.some((root) => edgeAnalysisTargets.has(root))
   }
 
-  return { refreshEditMenuState }
+  return { refreshEditMenuState } satisfies Module
 }

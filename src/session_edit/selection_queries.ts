@@ -1,5 +1,5 @@
 import type { Object3D } from 'three'
-import type { App } from './app.ts'
+import type { App, Module } from './app.ts'
 import type { TransformTargets } from './records.ts'
 import type { SessionStructure } from './structure/session_structure.ts'
 
@@ -66,7 +66,7 @@ export function createSelectionQueries(
     withParts,
     withStandIns,
     shownInsteadOf,
-  }
+  } satisfies Module
 }
 
 export type SelectionQueries = ReturnType<typeof createSelectionQueries>

@@ -1,4 +1,4 @@
-import type { AppOf } from '../base/app_of.ts'
+import type { AppOf, ModuleOf } from '../base/app_of.ts'
 import type { Notices } from '../base/interaction/notices.ts'
 import type { UiElements } from '../page/ui_elements.ts'
 import type { ShellParts } from './parts.ts'
@@ -18,3 +18,6 @@ export interface States {
 
 /** What the modules of this folder are handed. */
 export type App = AppOf<Services & { readonly shell: ShellParts }, States, 'shell'>
+
+/** What they return. */
+export type Module = ModuleOf<ShellParts>

@@ -1,6 +1,6 @@
 import { toHexColor } from '../base/view/colors.ts'
 import { setShown } from '../page/elements/element_state.ts'
-import type { App } from './app.ts'
+import type { App, Module } from './app.ts'
 import {
   type PickerColor,
   pickerColorFromHex,
@@ -186,7 +186,7 @@ export function createColorPicker({ ui, session, shell }: App) {
     area.addEventListener('pointercancel', end)
   }
 
-  return { closeColorPicker, wireColorPicker }
+  return { closeColorPicker, wireColorPicker } satisfies Module
 }
 
 /** The name by which the user knows the colour. */

@@ -1,5 +1,5 @@
 import { setShown } from '../page/elements/element_state.ts'
-import type { App } from './app.ts'
+import type { App, Module } from './app.ts'
 import type { ShellServices } from './services.ts'
 
 /** Keeps a number and what it counts on one line, and a dot between two facts at the end of one. */
@@ -64,5 +64,5 @@ export function createFeedback({ ui, session: { shell } }: App) {
     }
   }
 
-  return { showToast, announceWork, showStatusLine, vibrate }
+  return { showToast, announceWork, showStatusLine, vibrate } satisfies Module
 }

@@ -1,5 +1,5 @@
 import { isShown, setExpanded, setShown } from '../page/elements/element_state.ts'
-import type { App } from './app.ts'
+import type { App, Module } from './app.ts'
 
 const outputTabs = ['markup', 'measure', 'modify', 'model'] as const
 export type OutputMenuTab = (typeof outputTabs)[number]
@@ -95,5 +95,5 @@ export function createMenus({ ui, session, notices }: App) {
     anyFloatingMenuOpen,
     closeLayersAndFieldPanels,
     wireMenus,
-  }
+  } satisfies Module
 }

@@ -1,5 +1,5 @@
 import { doubleTapMs, longPressMs, type PointerLike } from '../base/interaction/pointer_samples.ts'
-import type { App } from './app.ts'
+import type { App, Module } from './app.ts'
 import { guardAgainstClickOf } from './core/side_panel_presses.ts'
 import type { FirstTap } from './records.ts'
 import type { Finger } from './state.ts'
@@ -127,5 +127,5 @@ export function createPress({ session, notices }: App) {
     guardAgainstOwnClick,
     unlessTappedAgain,
     dropDeferredWork,
-  }
+  } satisfies Module
 }

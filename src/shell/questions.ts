@@ -1,4 +1,4 @@
-import type { App } from './app.ts'
+import type { App, Module } from './app.ts'
 
 /** A question that the page asks before something is lost. */
 export interface Question {
@@ -107,7 +107,7 @@ export function createQuestions({ ui, session, shell }: App) {
     else close()
   }
 
-  return { askUser, leaveDialog }
+  return { askUser, leaveDialog } satisfies Module
 }
 
 /** File names and labels come from outside: they are only ever set as text. */

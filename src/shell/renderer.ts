@@ -1,7 +1,7 @@
 import { PCFShadowMap, SRGBColorSpace, WebGLRenderer } from 'three'
 import { setLineView } from '../base/view/line_lift.ts'
 import { layPicturesOnWhite, measureDepthWithinTriangles } from '../base/view/shader_patches.ts'
-import type { App } from './app.ts'
+import type { App, Module } from './app.ts'
 
 /** The browser gives a lost graphics context back within a few seconds, or never: it stops after several losses. */
 const restoreMs = 4000
@@ -44,5 +44,5 @@ export function createRendererSetup({ ui, session: { shell }, notices }: App) {
     })
   }
 
-  return { createRenderer }
+  return { createRenderer } satisfies Module
 }

@@ -1,5 +1,5 @@
 import { isShown, setShown } from '../page/elements/element_state.ts'
-import type { App } from './app.ts'
+import type { App, Module } from './app.ts'
 
 /** The settings, tutorial, about and policy panels: at most one of them is open, and the shade lies behind it. */
 export function createSidePanels({ ui, notices }: App) {
@@ -23,7 +23,7 @@ export function createSidePanels({ ui, notices }: App) {
     return [ui.layersPanel, ui.fieldPanel].some((panel) => panel.classList.contains('open'))
   }
 
-  return { refreshScrim, closeSidePanels, isSidePanelOpen }
+  return { refreshScrim, closeSidePanels, isSidePanelOpen } satisfies Module
 }
 
 export type SidePanels = ReturnType<typeof createSidePanels>

@@ -1,6 +1,6 @@
 import { setShown } from '../page/elements/element_state.ts'
 import { element } from '../page/elements/make_element.ts'
-import type { App } from './app.ts'
+import type { App, Module } from './app.ts'
 import type { ShellServices } from './services.ts'
 
 /** The bar that leads through the steps of a tool, and what its three buttons do. */
@@ -34,7 +34,7 @@ export function createToolGuide({ ui, session, notices }: App) {
     notices.tell('toolProgressed')
   }
 
-  return { showToolGuide, hideToolGuide, showToolProgress }
+  return { showToolGuide, hideToolGuide, showToolProgress } satisfies Module
 }
 
 /** A title that takes two lines breaks after a dot, never before one. */

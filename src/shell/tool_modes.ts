@@ -1,5 +1,5 @@
 import { isPickTool, type RunningTool, type SelectingMode } from '../base/interaction/running_tool.ts'
-import type { App } from './app.ts'
+import type { App, Module } from './app.ts'
 
 /** The switch from one tool to another: the only writer of `toolMode` and `runningTool`. */
 export function createToolModes({ ui, session, shell, notices }: App) {
@@ -43,5 +43,5 @@ export function createToolModes({ ui, session, shell, notices }: App) {
     ui.addText.classList.toggle('active', toolMode === 'text')
   }
 
-  return { startTool, setToolMode }
+  return { startTool, setToolMode } satisfies Module
 }

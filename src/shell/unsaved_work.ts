@@ -1,4 +1,4 @@
-import type { App } from './app.ts'
+import type { App, Module } from './app.ts'
 
 /** As the user is told of it, in this order. */
 const order = [
@@ -47,5 +47,5 @@ export function createUnsavedWork({ session, shell }: App) {
     if (!lost || (await shell.askUser(question))) replace()
   }
 
-  return { countAsWork, unsavedWork, replaceWork }
+  return { countAsWork, unsavedWork, replaceWork } satisfies Module
 }

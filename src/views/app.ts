@@ -1,4 +1,4 @@
-import type { AppOf } from '../base/app_of.ts'
+import type { AppOf, ModuleOf } from '../base/app_of.ts'
 import type { Services as Below, States as BelowStates } from '../open_model/app.ts'
 import type { ViewsServices } from './services.ts'
 import type { ViewsState } from './state.ts'
@@ -14,3 +14,6 @@ export interface States extends BelowStates {
 
 /** What the modules of this folder are handed. */
 export type App = AppOf<Services, States, 'views'>
+
+/** What they return. */
+export type Module = ModuleOf<ViewsServices>

@@ -1,5 +1,5 @@
 import { pickToolNavigationMode } from '../base/interaction/running_tool.ts'
-import type { App } from './app.ts'
+import type { App, Module } from './app.ts'
 
 /** What one finger does to the view while a tool takes points. */
 export function createFingerHint({ session }: App) {
@@ -11,5 +11,5 @@ export function createFingerHint({ session }: App) {
       : '单指拖动旋转视窗，双指缩放和平移'
   }
 
-  return { navigationHintText }
+  return { navigationHintText } satisfies Module
 }

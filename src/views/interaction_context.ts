@@ -1,7 +1,7 @@
 import { type Camera, Vector2, Vector3 } from 'three'
 import type { PointerRecord } from '../base/interaction/pointer_samples.ts'
 import { isViewKey, type ViewKey } from '../base/view/view_keys.ts'
-import type { App } from './app.ts'
+import type { App, Module } from './app.ts'
 import type { InteractionContext } from './records.ts'
 
 /** Which view a pointer is in, and where in it. Asked for every event, because views change size, camera and owner. */
@@ -124,7 +124,7 @@ export function createInteractionContexts({ ui, session, views }: App) {
     pointerToNdc,
     pointerLayerPoint,
     projectToLayerPixels,
-  }
+  } satisfies Module
 }
 
 export type InteractionContexts = ReturnType<typeof createInteractionContexts>

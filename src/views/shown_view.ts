@@ -1,6 +1,6 @@
 import type { DisplayMode } from '../base/view/display_modes.ts'
 import type { ViewKey } from '../base/view/view_keys.ts'
-import type { App } from './app.ts'
+import type { App, Module } from './app.ts'
 import { resetOrbitPointerState, stopOrbitMotion } from './orbit_internals.ts'
 import type { ViewCamera } from './records.ts'
 
@@ -41,5 +41,5 @@ export function createShownView({ session }: App) {
     state.autoOrbitRunning = on
   }
 
-  return { showWith, showPreset, showFourViews, workInQuadView, showQuadViewsIn, setTurning }
+  return { showWith, showPreset, showFourViews, workInQuadView, showQuadViewsIn, setTurning } satisfies Module
 }

@@ -2,7 +2,7 @@ import { Color, type Mesh, type Object3D } from 'three'
 import type { EdgeLines } from '../../base/geometry/feature_edges.ts'
 import { toHexColor } from '../../base/view/colors.ts'
 import { defaultNakedEdgeColor } from '../../base/view/settings_record.ts'
-import type { App } from '../app.ts'
+import type { App, Module } from '../app.ts'
 import { createEdgeLineMaterial } from '../core/edge_line_material.ts'
 import { largestLineCount, makeEdgeLineObject } from '../core/edge_line_table.ts'
 import type { MergeKind, MergeTraits } from '../core/merged/merged_set.ts'
@@ -46,7 +46,7 @@ export function createAnalysedEdges({ session, display }: App) {
     display.restyle([...objects], display.modelChanged)
   }
 
-  return { analysedEdges, showAnalysedEdges, refreshAnalysisColor }
+  return { analysedEdges, showAnalysedEdges, refreshAnalysisColor } satisfies Module
 }
 
 export type AnalysedEdges = ReturnType<typeof createAnalysedEdges>

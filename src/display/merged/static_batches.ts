@@ -2,7 +2,7 @@ import { Group, type Material, type Matrix4, type Object3D } from 'three'
 import { finish } from '../../base/interaction/steps.ts'
 import { dataOf } from '../../base/model/object_data.ts'
 import { isAnnotationType } from '../../base/model/object_types.ts'
-import type { App } from '../app.ts'
+import type { App, Module } from '../app.ts'
 import { createWorldMatrices, type WorldMatrices } from '../core/matrix_copies.ts'
 import type { Label } from '../core/merged/label_quads.ts'
 import { mergedLabels } from '../core/merged/merged_labels.ts'
@@ -483,7 +483,7 @@ export function createStaticBatches(
     drawWithBatches,
     mergeAhead,
     disposeStaticBatches,
-  }
+  } satisfies Module
 }
 
 /** One of them, or below one. */

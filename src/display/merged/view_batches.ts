@@ -1,4 +1,4 @@
-import type { App } from '../app.ts'
+import type { App, Module } from '../app.ts'
 import type { createStaticBatches } from './static_batches.ts'
 
 type StaticBatches = ReturnType<typeof createStaticBatches>
@@ -37,5 +37,5 @@ export function createViewBatches({ session }: App, create: () => StaticBatches)
       ofSettings.disposeStaticBatches()
       disposeOtherModes()
     },
-  }
+  } satisfies Module
 }

@@ -1,4 +1,4 @@
-import type { App } from '../app.ts'
+import type { App, Module } from '../app.ts'
 import type { ViewModes } from '../view_modes.ts'
 import { createSectionCaps } from './section_caps.ts'
 import { createSectionClipping } from './section_clipping.ts'
@@ -17,5 +17,5 @@ export function createSection(app: App, viewModes: ViewModes) {
     ...createSectionPlane(app, caps, clipping),
     sectionScene: scene,
     sectionCaps: caps,
-  }
+  } satisfies Module
 }

@@ -3,7 +3,7 @@ import { type GeometryVersion, isCurrentVersion, versionOf } from '../../base/ge
 import { runWhenIdle } from '../../base/interaction/idle_work.ts'
 import { isOverlay, isPlainMesh } from '../../base/model/object_data.ts'
 import { isSeeThrough } from '../../base/view/display_modes.ts'
-import type { App } from '../app.ts'
+import type { App, Module } from '../app.ts'
 import { createMatrixCopies } from '../core/matrix_copies.ts'
 import { createCapDrawing } from '../core/section/cap_drawing.ts'
 import { buildSectionCap, type SectionCap } from '../core/section/section_cap.ts'
@@ -168,7 +168,7 @@ export function createSectionCaps({ ui, session, opened, display }: App, { drawn
     hideSectionCaps,
     scheduleSectionCapRebuild,
     updateSectionStatusText,
-  }
+  } satisfies Module
 }
 
 export type SectionCaps = ReturnType<typeof createSectionCaps>

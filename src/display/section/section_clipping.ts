@@ -3,7 +3,7 @@ import { placedId } from '../../base/model/id_in_model.ts'
 import { mapMaterialSlots, materialsOf } from '../../base/model/material_slots.ts'
 import { dataOf, isTextLabel } from '../../base/model/object_data.ts'
 import { cloneMaterialKeepingPrograms } from '../../base/view/shader_patches.ts'
-import type { App } from '../app.ts'
+import type { App, Module } from '../app.ts'
 import { isBehind, keptBox, keptTolerance } from '../core/section/kept_box.ts'
 import { sectionClipPlanes } from '../core/section/section_geometry.ts'
 import type { SectionCaps } from './section_caps.ts'
@@ -173,7 +173,7 @@ export function createSectionClipping(
     isKeptBySection,
     isCutAway,
     boxKeptBySection,
-  }
+  } satisfies Module
 }
 
 export type SectionClipping = ReturnType<typeof createSectionClipping>

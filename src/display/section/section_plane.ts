@@ -1,5 +1,5 @@
 import type { SectionSnapshot } from '../../base/view/section_snapshot.ts'
-import type { App } from '../app.ts'
+import type { App, Module } from '../app.ts'
 import { initialSectionPlaneState, normalizeSectionState } from '../core/section/section_geometry.ts'
 import type { SectionPlaneState } from '../records.ts'
 import type { SectionCaps } from './section_caps.ts'
@@ -57,5 +57,5 @@ export function createSectionPlane(
     previewSectionDepth,
     setSectionPlaneSelected,
     removeSectionPlane,
-  }
+  } satisfies Module
 }

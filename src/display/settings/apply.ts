@@ -7,7 +7,7 @@ import {
   type DisplaySettings,
   emptyViewportBackgroundColor,
 } from '../../base/view/settings_record.ts'
-import type { App } from '../app.ts'
+import type { App, Module } from '../app.ts'
 import { normalizeGlassPanelRgb } from '../core/glass_color.ts'
 import { renderPixelRatio } from '../core/resolution.ts'
 import type { DisplayServices } from '../services.ts'
@@ -122,5 +122,5 @@ export function createSettingsApplication(app: App) {
     page.setProperty('--glass-modal-opacity', Math.min(1, Math.max(0.9, opacity + 0.05)).toFixed(3))
   }
 
-  return { changeSettings, applyDisplaySettings, fitCanvas }
+  return { changeSettings, applyDisplaySettings, fitCanvas } satisfies Module
 }

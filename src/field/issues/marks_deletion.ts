@@ -1,5 +1,5 @@
 import { isMeasurement } from '../../base/markup/markup_record.ts'
-import type { App } from '../app.ts'
+import type { App, Module } from '../app.ts'
 
 /** Deleting marks is a step of the history; what comes back with it goes where it belongs by then. */
 export function createMarksDeletion({ session, shell, markList, markupTools, field, edit }: App) {
@@ -37,5 +37,5 @@ export function createMarksDeletion({ session, shell, markList, markupTools, fie
     shell.showToast(`${selected.length > 1 ? `已删除 ${counted}` : `已删除选中的${kind}`}，可撤销`)
   }
 
-  return { deleteSelectedMarkups }
+  return { deleteSelectedMarkups } satisfies Module
 }

@@ -7,7 +7,7 @@ import { textWithin } from '../../base/storage/stored_values.ts'
 import { declineQuestion, noteAnswered, openOffers } from '../../base/storage/version_offers.ts'
 import { button, element } from '../../page/elements/make_element.ts'
 import type { Question } from '../../shell/questions.ts'
-import type { App } from '../app.ts'
+import type { App, Module } from '../app.ts'
 import {
   byTime,
   issueId,
@@ -278,7 +278,7 @@ export function createSiteIssues(app: App, markedViews = app.markupTools.markedV
     putAsideSingleView: unsaved.putAsideSingleView,
     renderSiteIssueList,
     hasUnsavedNote,
-  }
+  } satisfies Module
 }
 
 const nameOf = ({ objectName, note }: StoredSiteIssue) =>

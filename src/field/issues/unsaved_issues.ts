@@ -4,7 +4,7 @@ import { isSameView, reshapeView } from '../../mark_list/core/issue_view.ts'
 import { moveWithView } from '../../mark_list/core/markup_shape.ts'
 import type { MarkedViews } from '../../markup_tools/marked_views.ts'
 import type { Work } from '../../shell/unsaved_work.ts'
-import type { App } from '../app.ts'
+import type { App, Module } from '../app.ts'
 import type { SiteIssue } from '../records.ts'
 import { componentInQuestion, ownNameOf, selectedComponent, selectedNow } from '../selected_component.ts'
 import { createIssueRecord } from './issue_record.ts'
@@ -302,7 +302,7 @@ export function createUnsavedIssues(app: App, markedViews: MarkedViews) {
     forget,
     looseWork,
     unsavedAsIssues,
-  }
+  } satisfies Module
 }
 
 const isAboutNone = ({ component }: MarkupRecord) => !component

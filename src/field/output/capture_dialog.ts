@@ -1,7 +1,7 @@
 import type { ViewKey } from '../../base/view/view_keys.ts'
 import { viewTitles } from '../../base/view/view_names.ts'
 import { setShown } from '../../page/elements/element_state.ts'
-import type { App } from '../app.ts'
+import type { App, Module } from '../app.ts'
 import {
   type CaptureSizeCheck,
   capturePreviewSize,
@@ -172,5 +172,5 @@ export function createCaptureDialog(
     refreshCapturePreview,
     readCaptureSettings,
     activeCaptureSession,
-  }
+  } satisfies Module
 }

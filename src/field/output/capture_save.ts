@@ -1,6 +1,6 @@
 import type { ViewKey } from '../../base/view/view_keys.ts'
 import { viewTitles } from '../../base/view/view_names.ts'
-import type { App } from '../app.ts'
+import type { App, Module } from '../app.ts'
 import { downloadFileName, viewLostText } from '../core/output_texts.ts'
 import type { CaptureContext, CaptureSettings } from '../records.ts'
 import { savePicture, stillBusy } from './host_pictures.ts'
@@ -61,5 +61,5 @@ export function createCaptureSave(
     ui.quadCaptureSave.textContent = busy ? '正在生成高清PNG…' : '保存PNG'
   }
 
-  return { saveHighResolutionCapture }
+  return { saveHighResolutionCapture } satisfies Module
 }

@@ -1,5 +1,5 @@
 import { focusOpener, setExpanded, setShown } from '../../page/elements/element_state.ts'
-import type { App } from '../app.ts'
+import type { App, Module } from '../app.ts'
 import { stillBusy } from './host_pictures.ts'
 import { nextPaint } from './next_paint.ts'
 
@@ -53,5 +53,5 @@ export function createScreenshotPanel(
     showStatus(done ? '图片已生成，可继续保存或分享' : '生成失败，请重试', false)
   }
 
-  return { showScreenshotPanel, hideScreenshotPanel, runSiteScreenshotOutput }
+  return { showScreenshotPanel, hideScreenshotPanel, runSiteScreenshotOutput } satisfies Module
 }

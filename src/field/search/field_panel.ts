@@ -1,6 +1,6 @@
 import { isReplaced } from '../../base/model/object_data.ts'
 import { button, element } from '../../page/elements/make_element.ts'
-import type { App } from '../app.ts'
+import type { App, Module } from '../app.ts'
 import { searchPattern } from '../core/text_match.ts'
 import { reveal } from '../selected_component.ts'
 import { createComponentSearch, type FieldSearchResult } from './component_search.ts'
@@ -154,7 +154,7 @@ export function createFieldPanel(app: App) {
     cancelSearchIndexBuild,
     applyFilters,
     resetFieldPanel,
-  }
+  } satisfies Module
 }
 
 const hint = (text: string) => element('small', { textContent: text })

@@ -4,7 +4,7 @@ import { isReplaced } from '../../base/model/object_data.ts'
 import { forRecurringTexts } from '../../base/model/recurring_texts.ts'
 import type { AnnotationLabelRecord } from '../../open_model/records.ts'
 import type { FieldComponentRecord } from '../../shell/records.ts'
-import type { App } from '../app.ts'
+import type { App, Module } from '../app.ts'
 import { nearShare, numberOfLabel } from './board_labels.ts'
 import { indexComponents } from './component_index.ts'
 import type { IndexRules } from './component_parts.ts'
@@ -129,5 +129,5 @@ export function createSearchIndex(
     renumberMoved,
     cancelSearchIndexBuild,
     isIndexPending: () => stopBuild !== null,
-  }
+  } satisfies Module
 }

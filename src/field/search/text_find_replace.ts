@@ -1,7 +1,7 @@
 import { isShown, setExpanded, setShown } from '../../page/elements/element_state.ts'
 import { button, element } from '../../page/elements/make_element.ts'
 import type { TextChange, TextRecord } from '../../session_edit/labels/text_replace_host.ts'
-import type { App } from '../app.ts'
+import type { App, Module } from '../app.ts'
 import {
   type FoundTexts,
   findNextTextMatch,
@@ -325,5 +325,5 @@ export function createTextFindReplaceDialog({ ui, shell, edit }: App) {
     closeTextFindReplace,
     resetTextFindReplace,
     isTextFindReplaceOpen: () => isShown(ui.textFindReplaceDialog),
-  }
+  } satisfies Module
 }

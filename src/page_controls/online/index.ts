@@ -1,7 +1,7 @@
 import { isShown, setShown } from '../../page/elements/element_state.ts'
 import { recordUsageEvent } from '../../shell/online/usage_events.ts'
 import type { SidePanels } from '../../shell/side_panels.ts'
-import type { App } from '../app.ts'
+import type { App, Module } from '../app.ts'
 import { createNetworkStatus } from './network_status.ts'
 import { createNoticeChecks } from './notice_checks.ts'
 import { createPrivacy, privacyChoiceReminder } from './privacy.ts'
@@ -116,5 +116,5 @@ export function createOnline(app: App, sidePanels: SidePanels) {
     isTutorialSeen: tutorial.isTutorialSeen,
     openTutorial: tutorial.openTutorial,
     closeTutorial: tutorial.closeTutorial,
-  }
+  } satisfies Module
 }

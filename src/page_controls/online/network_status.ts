@@ -4,7 +4,7 @@ import {
   parseServiceRecord,
 } from '../../shell/core/service_records.ts'
 import { callOnlineService } from '../../shell/online/host_bridge.ts'
-import type { App } from '../app.ts'
+import type { App, Module } from '../app.ts'
 
 const STATE_TEXTS = { online: '网络已连接', offline: '当前离线', unknown: '网络状态未知' } as const
 const BADGE_STYLES = ['is-online', 'is-offline', 'is-update', 'is-error', 'is-unknown']
@@ -56,7 +56,7 @@ export function createNetworkStatus({ ui, session: { pageControls } }: App) {
     showNetworkState,
     renderNetworkBadge,
     handleNetworkEvent,
-  }
+  } satisfies Module
 }
 
 export type NetworkStatus = ReturnType<typeof createNetworkStatus>

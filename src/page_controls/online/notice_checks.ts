@@ -1,7 +1,7 @@
 import { pageStorage, readStoredText, writeStoredText } from '../../base/storage/storage.ts'
 import { type NoticeResult, normalizeNoticeResult } from '../../shell/core/service_records.ts'
 import { callOnlineService } from '../../shell/online/host_bridge.ts'
-import type { App } from '../app.ts'
+import type { App, Module } from '../app.ts'
 import type { NetworkStatus } from './network_status.ts'
 
 const storageKey = 'tavik-online-services-v1'
@@ -128,7 +128,7 @@ export function createNoticeChecks({ ui, session, pageControls, shell }: App, ne
     runAutomaticNoticeCheck,
     handleNoticeEvent,
     dropNoticeResult,
-  }
+  } satisfies Module
 }
 
 export type NoticeChecks = ReturnType<typeof createNoticeChecks>

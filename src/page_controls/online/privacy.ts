@@ -2,7 +2,7 @@ import { isShown, setShown } from '../../page/elements/element_state.ts'
 import { privacyPolicyVersion } from '../../shell/core/privacy_acceptance.ts'
 import { callOnlineService } from '../../shell/online/host_bridge.ts'
 import type { SidePanels } from '../../shell/side_panels.ts'
-import type { App } from '../app.ts'
+import type { App, Module } from '../app.ts'
 import type { NetworkStatus } from './network_status.ts'
 import type { NoticeChecks } from './notice_checks.ts'
 import type { createPrivacyConsent, PrivacyChoice } from './privacy_consent.ts'
@@ -102,7 +102,7 @@ export function createPrivacy(
     renderPrivacyStatus,
     showPolicyDocument,
     closePolicyDocument,
-  }
+  } satisfies Module
 }
 
 /** The privacy choice can only be left by choosing. */

@@ -6,7 +6,7 @@ import {
 } from '../../shell/core/privacy_acceptance.ts'
 import type { ServiceRecord } from '../../shell/core/service_records.ts'
 import { callOnlineService } from '../../shell/online/host_bridge.ts'
-import type { App } from '../app.ts'
+import type { App, Module } from '../app.ts'
 
 export type PrivacyChoice = 'accepted' | 'withdrawn'
 
@@ -73,7 +73,7 @@ export function createPrivacyConsent({ session: { pageControls } }: Pick<App, 's
     removeStoredText(pageStorage(), storageKey)
   }
 
-  return { privacyAccepted, loadPrivacyChoice, syncPrivacyChoice, storePrivacyChoice }
+  return { privacyAccepted, loadPrivacyChoice, syncPrivacyChoice, storePrivacyChoice } satisfies Module
 }
 
 /** A host without a store of its own leaves the choice to the page. "queued" is an answer still to come, no confirmation. */

@@ -1,7 +1,7 @@
 import { pageStorage, readStoredText, writeStoredText } from '../../base/storage/storage.ts'
 import { isShown, setShown } from '../../page/elements/element_state.ts'
 import type { SidePanels } from '../../shell/side_panels.ts'
-import type { App } from '../app.ts'
+import type { App, Module } from '../app.ts'
 
 const storageKey = 'tavik-tutorial-v10'
 const ALL_CHAPTERS_TEXT = '共 12 个功能章节，点击标题展开操作要点'
@@ -82,7 +82,7 @@ export function createTutorial({ ui, shell, edit }: App, { refreshScrim }: Pick<
     filterTutorialTopics,
     resetTutorialSearch,
     jumpToTutorialChapter,
-  }
+  } satisfies Module
 }
 
 /** Every word of the search must occur; full-width letters and capitals make no difference. */

@@ -19,7 +19,7 @@ import {
 } from '../../base/view/settings_record.ts'
 import { normalizeGlassPanelRgb } from '../../display/core/glass_color.ts'
 import type { SidePanels } from '../../shell/side_panels.ts'
-import type { App } from '../app.ts'
+import type { App, Module } from '../app.ts'
 
 const modeNames = {
   wireframe: '线框（曲面边缘与接缝）',
@@ -283,7 +283,7 @@ export function createSettingsControls(app: App, { refreshScrim }: SidePanels) {
     shell.showToast('显示设置已恢复为默认浅蓝背景')
   }
 
-  return { wireSettingsControls, syncSettingsControls, openSettingsPanel }
+  return { wireSettingsControls, syncSettingsControls, openSettingsPanel } satisfies Module
 }
 
 /** A preset stands for a colour typed into the control it belongs to. */

@@ -4,7 +4,7 @@ import {
   type SidePanelKind,
   shouldDismissSidePanel,
 } from '../../shell/core/side_panel_presses.ts'
-import type { App } from '../app.ts'
+import type { App, Module } from '../app.ts'
 import type { ViewTouches } from './view_touches.ts'
 
 /**
@@ -129,5 +129,5 @@ export function createOutsidePresses(
     window.addEventListener('blur', handleLostFocus)
   }
 
-  return { installPressGuards, install, reset: () => dismissing.clear() }
+  return { installPressGuards, install, reset: () => dismissing.clear() } satisfies Module
 }

@@ -1,4 +1,4 @@
-import type { App } from '../app.ts'
+import type { App, Module } from '../app.ts'
 import { createFingerGestures } from './finger_gestures.ts'
 import type { GestureRecogniser } from './gesture.ts'
 import { installMarkupLayerPointers } from './markup_layer_pointers.ts'
@@ -46,5 +46,5 @@ export function createPointerWiring(app: App) {
     resetQuadPointerGestures: fingers.reset,
     cancelSingleTitleLongPress: titles.cancelSingleTitleLongPress,
     cancelQuadTitleLongPress: titles.cancelQuadTitleLongPress,
-  }
+  } satisfies Module
 }

@@ -1,6 +1,6 @@
 import { doubleTapMs, pointerDistance, quadTitleLongPressMs } from '../../base/interaction/pointer_samples.ts'
 import type { ViewKey } from '../../base/view/view_keys.ts'
-import type { App } from '../app.ts'
+import type { App, Module } from '../app.ts'
 import { createTitleHold } from './title_hold.ts'
 
 const singleLongPressMs = 550
@@ -182,5 +182,10 @@ export function createViewTitles({ ui, session, shell, navigation, pageControls 
     quadHold.end()
   }
 
-  return { install, reset, cancelSingleTitleLongPress, cancelQuadTitleLongPress: quadHold.end }
+  return {
+    install,
+    reset,
+    cancelSingleTitleLongPress,
+    cancelQuadTitleLongPress: quadHold.end,
+  } satisfies Module
 }

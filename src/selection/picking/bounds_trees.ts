@@ -2,6 +2,7 @@ import { type BufferGeometry, Line, Mesh, type Object3D, Points } from 'three'
 import { acceleratedRaycast, MeshBVH, SAH } from 'three-mesh-bvh'
 import { requestIdleSlot } from '../../base/interaction/idle_work.ts'
 import { isPlainMesh } from '../../base/model/object_data.ts'
+import type { Module } from '../app.ts'
 import { raycastLine, raycastPoints } from '../core/thin_raycast.ts'
 
 /** Smaller meshes are tested triangle by triangle just as fast. */
@@ -49,7 +50,7 @@ export function createBoundsTrees() {
     })
   }
 
-  return { scheduleBoundsTreeBuild, disposeBoundsTrees }
+  return { scheduleBoundsTreeBuild, disposeBoundsTrees } satisfies Module
 }
 
 function installRaycasts() {

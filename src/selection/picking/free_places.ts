@@ -2,7 +2,7 @@ import { type Object3D, type Ray, Vector3 } from 'three'
 import { normalOfCurve } from '../../base/geometry/flat_curve.ts'
 import type { PointerRecord } from '../../base/interaction/pointer_samples.ts'
 import type { PickRay } from '../../navigation/pick_ray.ts'
-import type { App } from '../app.ts'
+import type { App, Module } from '../app.ts'
 import { freeTap, freeTapOnLine, type Look } from '../core/free_taps.ts'
 import type { NoToolPoint, ToolPoint } from '../records.ts'
 import type { Sight } from './sight.ts'
@@ -52,5 +52,5 @@ export function createFreePlaces(
     return isHidden ? { point: null, reason: 'locked' } : { point: free.point, snapped: false, free }
   }
 
-  return { freePlaceAt }
+  return { freePlaceAt } satisfies Module
 }

@@ -2,7 +2,7 @@ import type { Line, Object3D } from 'three'
 import type { PointerRecord } from '../../base/interaction/pointer_samples.ts'
 import { kindFlags } from '../../base/model/object_kinds.ts'
 import type { PickRay } from '../../navigation/pick_ray.ts'
-import type { App } from '../app.ts'
+import type { App, Module } from '../app.ts'
 import type { CurveHit } from '../records.ts'
 import type { Sight } from './sight.ts'
 
@@ -55,7 +55,7 @@ export function createNearCurves({ opened, selection, views }: App, ray: PickRay
       .sort(byDistance)
   }
 
-  return { curveHitsNear, seenCurvesNear }
+  return { curveHitsNear, seenCurvesNear } satisfies Module
 }
 
 const byDistance = (one: CurveHit, other: CurveHit) => one.distancePx - other.distancePx

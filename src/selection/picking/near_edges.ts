@@ -1,6 +1,7 @@
 import { type Mesh, Vector3 } from 'three'
 import type { PointerRecord } from '../../base/interaction/pointer_samples.ts'
 import type { PickRay } from '../../navigation/pick_ray.ts'
+import type { Module } from '../app.ts'
 import type { EdgeStep } from '../records.ts'
 import type { Sight } from './sight.ts'
 import type { SnapPoints } from './snap_points.ts'
@@ -28,5 +29,5 @@ export function createNearEdges(
     }
   }
 
-  return { seenEdgesNear }
+  return { seenEdgesNear } satisfies Module
 }

@@ -5,7 +5,7 @@ import { choosePickedHit } from '../../navigation/core/pick_choice.ts'
 import type { PickRay } from '../../navigation/pick_ray.ts'
 import { setExpanded, setShown } from '../../page/elements/element_state.ts'
 import type { InteractionContexts } from '../../views/interaction_context.ts'
-import type { App } from '../app.ts'
+import type { App, Module } from '../app.ts'
 import { createSectionCut } from './section_cut.ts'
 import { createSight } from './sight.ts'
 import { surfaceBeside } from './surface_beside.ts'
@@ -135,5 +135,5 @@ export function createPicking(app: App, contexts: InteractionContexts, ray: Pick
     shell.vibrate(18)
   }
 
-  return { pickObjectAt, pickSectionPlane, quickSelectSectionPlane }
+  return { pickObjectAt, pickSectionPlane, quickSelectSectionPlane } satisfies Module
 }

@@ -5,7 +5,7 @@ import { looksAtBack } from '../../base/view/camera_math.ts'
 import type { SectionSide } from '../../display/records.ts'
 import type { PickRay } from '../../navigation/pick_ray.ts'
 import type { InteractionContext } from '../../views/records.ts'
-import type { App } from '../app.ts'
+import type { App, Module } from '../app.ts'
 import { linesNear, type NearLine } from '../core/edge_points.ts'
 import { snapCandidate } from '../core/snap_candidates.ts'
 import type { CutEdge, CutFaceHit, CutSide, SnapCandidate } from '../records.ts'
@@ -116,7 +116,7 @@ export function createSectionCut(app: App, ray: PickRay) {
     }))
   }
 
-  return { cutFaceAt, cutHitAt, cutPointsNear, cutEdgesNear }
+  return { cutFaceAt, cutHitAt, cutPointsNear, cutEdgesNear } satisfies Module
 }
 
 /**

@@ -7,7 +7,7 @@ import { kindFlags } from '../../base/model/object_kinds.ts'
 import { isSeeThrough, normalizeDisplayMode } from '../../base/view/display_modes.ts'
 import type { PickRay } from '../../navigation/pick_ray.ts'
 import type { InteractionContext } from '../../views/records.ts'
-import type { App } from '../app.ts'
+import type { App, Module } from '../app.ts'
 import type { SnapCandidate } from '../records.ts'
 
 /**
@@ -89,7 +89,7 @@ export function createSight({ session, opened, views }: App, { aimAtPoint, model
     return !materialsOf(colored ?? (object as Mesh).material).some(hasTransparency)
   }
 
-  return { isInSight, isCoveredBy, standsBehind, isSeenThrough, hidesWhatIsBehind }
+  return { isInSight, isCoveredBy, standsBehind, isSeenThrough, hidesWhatIsBehind } satisfies Module
 }
 
 export type Sight = ReturnType<typeof createSight>

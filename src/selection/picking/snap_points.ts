@@ -4,7 +4,7 @@ import type { PointerRecord } from '../../base/interaction/pointer_samples.ts'
 import { kindFlags } from '../../base/model/object_kinds.ts'
 import type { PickRay } from '../../navigation/pick_ray.ts'
 import type { InteractionContext } from '../../views/records.ts'
-import type { App } from '../app.ts'
+import type { App, Module } from '../app.ts'
 import { edgesNear, footOnStep } from '../core/edge_points.ts'
 import { isBetweenSteps, isOnRoundEdge, isOnRoundLine } from '../core/edge_steps.ts'
 import { collectSnapCandidates, snapCandidate } from '../core/snap_candidates.ts'
@@ -167,7 +167,7 @@ export function createSnapPoints(app: App, ray: PickRay) {
     return isNear ? { ...point, worldPoint: place.toArray(), screenPoint } : null
   }
 
-  return { snapPointsAt, solidPointsNear, meshHitAt, distanceFrom, footOn, ...cut }
+  return { snapPointsAt, solidPointsNear, meshHitAt, distanceFrom, footOn, ...cut } satisfies Module
 }
 
 export type SnapPoints = ReturnType<typeof createSnapPoints>

@@ -4,7 +4,7 @@ import { runWhenIdle } from '../../base/interaction/idle_work.ts'
 import type { PointerRecord } from '../../base/interaction/pointer_samples.ts'
 import { type SnapType, snapTypes } from '../../base/view/snap_types.ts'
 import type { PickRay } from '../../navigation/pick_ray.ts'
-import type { App } from '../app.ts'
+import type { App, Module } from '../app.ts'
 import { snapCandidate } from '../core/snap_candidates.ts'
 import { resolveSnap, resolveSnapWithFallback, snapTolerancePx } from '../core/snap_choice.ts'
 import { checkedValues } from '../option_dialogs.ts'
@@ -206,7 +206,7 @@ export function createSnapping(app: App, ray: PickRay) {
     ...createNearCurves(app, ray, sight),
     ...createNearEdges(ray, sight, snapPoints),
     readObjectSnapOptions,
-  }
+  } satisfies Module
 }
 
 function hasHeight(point: Point3, { origin, direction }: Ray): boolean {

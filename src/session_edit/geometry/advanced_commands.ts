@@ -1,5 +1,5 @@
 import { setShown } from '../../page/elements/element_state.ts'
-import type { App } from '../app.ts'
+import type { App, Module } from '../app.ts'
 import type { SessionEditState } from '../state.ts'
 import type { createAlignment } from './alignment.ts'
 import type { GeometryCommands } from './geometry_commands.ts'
@@ -90,5 +90,5 @@ export function createAdvancedCommands(
     shell.setDialogOpen(ui.geometryParameterDialog, false, ui.outputButton)
   }
 
-  return { handleAdvancedCommandClick, closeGeometryParameterDialog }
+  return { handleAdvancedCommandClick, closeGeometryParameterDialog } satisfies Module
 }

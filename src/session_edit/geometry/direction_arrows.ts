@@ -1,6 +1,6 @@
 import { ArrowHelper, Group, type Material, type Mesh } from 'three'
 import { setPressed } from '../../page/elements/element_state.ts'
-import type { App } from '../app.ts'
+import type { App, Module } from '../app.ts'
 import { directionSampleOf } from '../core/direction.ts'
 import type { SelectedGeometry } from './selected_geometry.ts'
 
@@ -64,7 +64,7 @@ export function createDirectionArrows(
     )
   }
 
-  return { showDirectionArrows, clearDirectionArrows, toggleDirectionAnalysis }
+  return { showDirectionArrows, clearDirectionArrows, toggleDirectionAnalysis } satisfies Module
 }
 
 export type DirectionArrows = ReturnType<typeof createDirectionArrows>

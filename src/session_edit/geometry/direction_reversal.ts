@@ -1,6 +1,6 @@
 import type { BufferGeometry, Line, Mesh } from 'three'
 import { drawnRange } from '../../base/model/drawn_geometry.ts'
-import type { App } from '../app.ts'
+import type { App, Module } from '../app.ts'
 import { reversedGeometryOf } from '../core/direction.ts'
 import type { EditSteps } from '../history/edit_steps.ts'
 import type { StepOutcome } from '../records.ts'
@@ -70,7 +70,7 @@ export function createDirectionReversal(
     return outcome
   }
 
-  return { reverseSelectionDirection }
+  return { reverseSelectionDirection } satisfies Module
 }
 
 function drawnCount({ geometry }: Line | Mesh): number {

@@ -3,7 +3,7 @@ import { boxCorners, boxEdges } from '../../base/geometry/box_corners.ts'
 import { normalOfCurve } from '../../base/geometry/flat_curve.ts'
 import { drawnVertices, worldVertex } from '../../base/model/drawn_geometry.ts'
 import { computePreciseWorldBox } from '../../base/model/precise_bounds.ts'
-import type { App } from '../app.ts'
+import type { App, Module } from '../app.ts'
 import { offsetPolyline } from '../core/curve_offset.ts'
 import { meshShapeOf } from '../core/mesh_shape.ts'
 import { resamplePolyline } from '../core/polyline_cuts.ts'
@@ -246,7 +246,7 @@ export function createGeometryCommands(
     offsetSelectedCurves,
     offsetSelectedSurfaces,
     rebuildSelectedGeometry,
-  }
+  } satisfies Module
 }
 
 export type GeometryCommands = ReturnType<typeof createGeometryCommands>

@@ -2,7 +2,7 @@ import { type Object3D, Vector3 } from 'three'
 import { formatLength } from '../../base/geometry/formats.ts'
 import { type MeasurementMark, newMarkupId } from '../../base/markup/markup_record.ts'
 import { dataOf } from '../../base/model/object_data.ts'
-import type { App } from '../app.ts'
+import type { App, Module } from '../app.ts'
 import { computeMinimumBox, type MinimumBox } from '../core/minimum_box.ts'
 import type { EditSteps } from '../history/edit_steps.ts'
 import type { SessionStructure } from '../structure/session_structure.ts'
@@ -126,5 +126,5 @@ export function createMinimumBoxCommand(
   }
 
   markupTools.selectInstead(selectMinimumBoundingBoxOfMark)
-  return { createMinimumBoundingBox }
+  return { createMinimumBoundingBox } satisfies Module
 }

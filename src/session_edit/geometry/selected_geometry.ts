@@ -2,7 +2,7 @@ import type { Line, Mesh, Object3D } from 'three'
 import { readLineWorldPoints } from '../../base/model/drawn_geometry.ts'
 import { isOverlay, isPlainMesh } from '../../base/model/object_data.ts'
 import { kindFlags } from '../../base/model/object_kinds.ts'
-import type { App } from '../app.ts'
+import type { App, Module } from '../app.ts'
 
 /** What the geometry commands find in the selection. A locked object in it leaves them nothing to work on. */
 export function createSelectedGeometry({ session, opened, selection }: App) {
@@ -38,7 +38,7 @@ export function createSelectedGeometry({ session, opened, selection }: App) {
     selectedCurvesAndMeshes,
     hasSelectedCurves: () => selectedObjects().some(isCurve),
     hasSelectedCurvesOrMeshes: () => [...session.opened.selectedMembers].some(isCurveOrSurface),
-  }
+  } satisfies Module
 }
 
 export type SelectedGeometry = ReturnType<typeof createSelectedGeometry>

@@ -21,7 +21,7 @@ import type { ObjectType } from '../../base/model/object_types.ts'
 import { drawColorFromHex } from '../../base/view/colors.ts'
 import { installLineLift } from '../../base/view/line_lift.ts'
 import type { SelectionItem } from '../../shell/records.ts'
-import type { App } from '../app.ts'
+import type { App, Module } from '../app.ts'
 import { withoutRepeats } from '../core/polyline_cuts.ts'
 import type { SurfaceShape } from '../core/surface_shapes.ts'
 import { createWideLine } from '../core/wide_line.ts'
@@ -278,7 +278,7 @@ export function createSessionGeometry(
     unseenNote,
     disposeSessionGeometry,
     disposeDuplicatedEdges,
-  }
+  } satisfies Module
 }
 
 export type SessionGeometry = ReturnType<typeof createSessionGeometry>

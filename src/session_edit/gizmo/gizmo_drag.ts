@@ -1,7 +1,7 @@
 import { type Matrix4, type Ray, Raycaster, Vector2 } from 'three'
 import type { ScreenPoint } from '../../base/geometry/points.ts'
 import { eventTimestamp, pointerDistance, swallow } from '../../base/interaction/pointer_samples.ts'
-import type { App } from '../app.ts'
+import type { App, Module } from '../app.ts'
 import { type GizmoHandle, modeWords, pickHandle } from '../core/gizmo_layout.ts'
 import { draggedPivot, type HandleGrip } from '../core/gizmo_motion.ts'
 import {
@@ -269,5 +269,5 @@ export function createGizmoDrag(
     setGizmoRotationSnap(on: boolean) {
       turnsInQuarters = on
     },
-  }
+  } satisfies Module
 }

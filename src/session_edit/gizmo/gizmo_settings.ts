@@ -1,6 +1,6 @@
 import { clampTransformGizmoSize } from '../../base/view/settings_record.ts'
 import { setPressed } from '../../page/elements/element_state.ts'
-import type { App } from '../app.ts'
+import type { App, Module } from '../app.ts'
 
 /** Brings the settings of the transform gizmo into it: its size, and the quarter turns of its rotation handles. */
 export function createGizmoSettings({ ui, session, notices, shell, display, edit }: App) {
@@ -32,5 +32,5 @@ export function createGizmoSettings({ ui, session, notices, shell, display, edit
     shell.showToast(on ? 'F8 正交旋转已开启：拖动旋转按 90° 捕捉' : 'F8 正交旋转已关闭：拖动旋转恢复自由角度')
   }
 
-  return { toggleOrthogonalRotationSnap }
+  return { toggleOrthogonalRotationSnap } satisfies Module
 }

@@ -2,7 +2,7 @@ import { type Matrix4, type Object3D, Vector3 } from 'three'
 import { formatMeasurementNumber } from '../../base/geometry/formats.ts'
 import { viewTitles } from '../../base/view/view_names.ts'
 import { isShown, setPressed, setShown } from '../../page/elements/element_state.ts'
-import type { App } from '../app.ts'
+import type { App, Module } from '../app.ts'
 import { type GizmoHandle, modeWords } from '../core/gizmo_layout.ts'
 import { movedPivot } from '../core/gizmo_motion.ts'
 import { applyPivotDelta, captureTransformSnapshot } from '../core/transform_snapshot.ts'
@@ -157,5 +157,5 @@ export function createPrecisionDialog(
     setPrecisionDirection,
     applyPrecisionInput,
     closeTransformPrecisionDialog,
-  }
+  } satisfies Module
 }

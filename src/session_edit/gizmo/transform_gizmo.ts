@@ -2,7 +2,7 @@ import { Object3D, Quaternion, Vector3 } from 'three'
 import type { ScreenPoint } from '../../base/geometry/points.ts'
 import { worldBoxResult } from '../../base/model/precise_bounds.ts'
 import { isShown } from '../../page/elements/element_state.ts'
-import type { App } from '../app.ts'
+import type { App, Module } from '../app.ts'
 import { GizmoFigure } from '../core/gizmo_figure.ts'
 import { computeRootsWorldBounds, negativeFaceDistances } from '../core/pivot_extents.ts'
 import type { SessionEditParts } from '../parts.ts'
@@ -178,7 +178,7 @@ export function createTransformGizmo(
     gizmoHandlePlaces: handlePlaces,
     syncScaleHandleBounds,
     setGizmoSize,
-  }
+  } satisfies Module
 }
 
 export type TransformGizmo = ReturnType<typeof createTransformGizmo>

@@ -1,5 +1,5 @@
 import { isShown, setPressed, setShown } from '../../page/elements/element_state.ts'
-import type { App } from '../app.ts'
+import type { App, Module } from '../app.ts'
 import type { SelectionQueries } from '../selection_queries.ts'
 
 /** The panel below the model while the gizmo stands on something. */
@@ -51,5 +51,10 @@ export function createTransformPanel(
     shell.showToast('面板已收起，操作轴仍可用；用“选物→操作轴”关闭')
   }
 
-  return { toggleTransformSpace, refreshTransformPanel, setTransformPanelVisible, closeTransformPanel }
+  return {
+    toggleTransformSpace,
+    refreshTransformPanel,
+    setTransformPanelVisible,
+    closeTransformPanel,
+  } satisfies Module
 }

@@ -1,7 +1,7 @@
 import type { Object3D } from 'three'
 import { isBlockInstance } from '../../base/model/object_kinds.ts'
 import type { SelectionItem } from '../../shell/records.ts'
-import type { App } from '../app.ts'
+import type { App, Module } from '../app.ts'
 import {
   captureTransformSnapshot,
   copyLocalTransform,
@@ -186,7 +186,13 @@ export function createHistoryCommands(
     return isDissolved ? queries.shownInsteadOf(object.children).flatMap(withoutDissolvedBlock) : [object]
   }
 
-  return { performEdit, runHistoryStep, refreshHistoryButtons, recordTransformEdit, reselectObjects }
+  return {
+    performEdit,
+    runHistoryStep,
+    refreshHistoryButtons,
+    recordTransformEdit,
+    reselectObjects,
+  } satisfies Module
 }
 
 function showStep(button: HTMLButtonElement, enabled: boolean, title: string) {

@@ -1,6 +1,6 @@
 import type { Question } from '../../shell/questions.ts'
 import type { SelectionItem } from '../../shell/records.ts'
-import type { App } from '../app.ts'
+import type { App, Module } from '../app.ts'
 import { canDelete, type DeletePlan, planSessionDelete } from '../core/delete_plan.ts'
 import type { StepOutcome } from '../records.ts'
 import type { SelectionQueries } from '../selection_queries.ts'
@@ -108,7 +108,7 @@ export function createSessionDelete(
     deleteSelectionForSession,
     restoreSessionDeletedObjects,
     canDeleteSelection: () => canDelete(currentDeletePlan()),
-  }
+  } satisfies Module
 }
 
 function deleteQuestion(count: number): Question {

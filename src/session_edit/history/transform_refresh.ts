@@ -1,5 +1,5 @@
 import type { Object3D } from 'three'
-import type { App } from '../app.ts'
+import type { App, Module } from '../app.ts'
 import {
   captureTransformSnapshot,
   isMovedSince,
@@ -83,5 +83,5 @@ export function createTransformRefresh(
     refreshAfterTransform,
     hasSessionTransforms,
     resetSessionAdjustments,
-  }
+  } satisfies Module
 }

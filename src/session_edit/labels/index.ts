@@ -1,4 +1,4 @@
-import type { App } from '../app.ts'
+import type { App, Module } from '../app.ts'
 import type { EditSteps } from '../history/edit_steps.ts'
 import { createLabelEdits } from './label_edits.ts'
 import { createLabelStylePanel } from './label_style_panel.ts'
@@ -18,5 +18,5 @@ export function createLabelTools(app: App, steps: EditSteps) {
     commitTextEdit,
     ...labelStyle,
     ...createTextReplaceHost(app, edits),
-  }
+  } satisfies Module
 }

@@ -1,6 +1,6 @@
 import { isSixDigitColor } from '../../base/view/colors.ts'
 import { setShown } from '../../page/elements/element_state.ts'
-import type { App } from '../app.ts'
+import type { App, Module } from '../app.ts'
 import { type LabelTarget, screenSizes } from '../core/label_target.ts'
 import { commonValue } from '../core/same_values.ts'
 import type { LabelEdits } from './label_edits.ts'
@@ -109,5 +109,5 @@ export function createLabelStylePanel(
     },
     collectBatchAnnotationTargets,
     commitBatchAnnotationStyle,
-  }
+  } satisfies Module
 }

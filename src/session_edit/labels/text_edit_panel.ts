@@ -1,5 +1,5 @@
 import { setShown } from '../../page/elements/element_state.ts'
-import type { App } from '../app.ts'
+import type { App, Module } from '../app.ts'
 import { type LabelTarget, screenSizes } from '../core/label_target.ts'
 import { commonValue } from '../core/same_values.ts'
 import type { LabelEdits } from './label_edits.ts'
@@ -92,7 +92,7 @@ export function createTextEditPanel(
     )
   }
 
-  return { refreshTextEditSection, commitTextEdit }
+  return { refreshTextEditSection, commitTextEdit } satisfies Module
 }
 
 function titleOf(kind: string): string {

@@ -1,7 +1,7 @@
 import { type Object3D, Vector3 } from 'three'
 import { dataOf } from '../../base/model/object_data.ts'
 import type { SelectionItem } from '../../shell/records.ts'
-import type { App } from '../app.ts'
+import type { App, Module } from '../app.ts'
 import { findLabelSprite } from '../core/label_target.ts'
 import type { LabelEdits } from './label_edits.ts'
 
@@ -152,5 +152,5 @@ export function createTextReplaceHost(
     selectTextRecords,
     replaceTexts,
     confirmTextReplacement,
-  }
+  } satisfies Module
 }

@@ -1,7 +1,7 @@
 import type { Object3D } from 'three'
 import { dataOf } from '../../base/model/object_data.ts'
 import { drawColorFromHex } from '../../base/view/colors.ts'
-import type { App } from '../app.ts'
+import type { App, Module } from '../app.ts'
 import { type AttributeChange, reversed } from '../core/attribute_records.ts'
 import { type LayerPlan, type LayerRefusal, planLayerAssignment } from '../core/layer_plan.ts'
 import type { EditSteps } from '../history/edit_steps.ts'
@@ -120,5 +120,5 @@ export function createLayerAssignment(
     return `已选 ${plan.roots.length} 个物件；原位移动/复制可撤销。${warnings.filter(Boolean).join('；')}`
   }
 
-  return { planFor, assignSelectionToLayer, refreshLayerAssignmentActions }
+  return { planFor, assignSelectionToLayer, refreshLayerAssignmentActions } satisfies Module
 }

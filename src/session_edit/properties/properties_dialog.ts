@@ -3,7 +3,7 @@ import { dataOf } from '../../base/model/object_data.ts'
 import { colorRecordToHex, isSixDigitColor } from '../../base/view/colors.ts'
 import { newColorNote } from '../../base/view/display_modes.ts'
 import { openWithText } from '../../page/elements/element_state.ts'
-import type { App } from '../app.ts'
+import type { App, Module } from '../app.ts'
 import {
   formatUserStringLines,
   mostUserStrings,
@@ -161,5 +161,5 @@ export function createPropertiesDialog(
     return typeof form === 'string' ? problems[form] : applyProperties(roots, form)
   }
 
-  return { openObjectPropertiesDialog, closeObjectPropertiesDialog, submitObjectProperties }
+  return { openObjectPropertiesDialog, closeObjectPropertiesDialog, submitObjectProperties } satisfies Module
 }

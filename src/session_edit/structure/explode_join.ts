@@ -2,7 +2,7 @@ import type { Object3D } from 'three'
 import type { GroupFailure } from '../../open_model/core/group_registry.ts'
 import { joinFamilyWord } from '../../selection/core/join_words.ts'
 import type { SelectionItem } from '../../shell/records.ts'
-import type { App } from '../app.ts'
+import type { App, Module } from '../app.ts'
 import type { Explosion, Explosions } from '../core/explosion_manager.ts'
 import { type JoinFamily, type JoinPlan, planJoin } from '../core/join_plan.ts'
 import type { SelectionQueries } from '../selection_queries.ts'
@@ -256,7 +256,7 @@ export function createExplodeJoin(
     canJoinSelection,
     wholeOf: (part: Object3D) => faceExplosions.wholeOf(part) ?? curveExplosions.wholeOf(part),
     restoreWholes,
-  }
+  } satisfies Module
 }
 
 const sumOf = (objects: readonly Object3D[], countIn: (object: Object3D) => number) =>

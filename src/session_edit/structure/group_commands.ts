@@ -1,7 +1,7 @@
 import type { GroupFailure } from '../../open_model/core/group_registry.ts'
 import { joinFamilyWord } from '../../selection/core/join_words.ts'
 import type { SelectionItem } from '../../shell/records.ts'
-import type { App } from '../app.ts'
+import type { App, Module } from '../app.ts'
 import type { SelectionQueries } from '../selection_queries.ts'
 import type { SessionStructure } from './session_structure.ts'
 
@@ -108,7 +108,7 @@ export function createGroupCommands(
     groupSelectionTemporarily,
     isGroupSelection,
     dissolveSelectedGroup,
-  }
+  } satisfies Module
 }
 
 export type GroupCommands = ReturnType<typeof createGroupCommands>

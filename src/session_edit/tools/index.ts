@@ -1,4 +1,4 @@
-import type { App } from '../app.ts'
+import type { App, Module } from '../app.ts'
 import type { SelectedGeometry } from '../geometry/selected_geometry.ts'
 import type { SessionGeometry } from '../geometry/session_geometry.ts'
 import type { EditSteps } from '../history/edit_steps.ts'
@@ -50,7 +50,11 @@ export function createTools(app: App, given: GivenParts) {
     'duplicate-edge': startDuplicateEdge,
   }
 
-  return { startDrawingTool: (name: string) => starts[name]?.(), ...angleDialog, loadPictureSurfaceImage }
+  return {
+    startDrawingTool: (name: string) => starts[name]?.(),
+    ...angleDialog,
+    loadPictureSurfaceImage,
+  } satisfies Module
 }
 
 /** For tools that are started by one function, which is told the name. */

@@ -3,7 +3,7 @@ import { formatLength } from '../../base/geometry/formats.ts'
 import type { PointerRecord } from '../../base/interaction/pointer_samples.ts'
 import { ownTool, type RunningTool } from '../../base/interaction/running_tool.ts'
 import { setShown } from '../../page/elements/element_state.ts'
-import type { App } from '../app.ts'
+import type { App, Module } from '../app.ts'
 import { moveByThreePoints, turnAboutLine } from '../core/point_transforms.ts'
 import type { ToolParts } from './index.ts'
 import type { PlannedTransform } from './planned_transform.ts'
@@ -121,7 +121,7 @@ export function createRotateOrient(
     shell.showToast('已取消三维变换，物件没有改变')
   }
 
-  return { startRotateOrient, applyRotate3dAngle, hideRotate3dDialog }
+  return { startRotateOrient, applyRotate3dAngle, hideRotate3dDialog } satisfies Module
 }
 
 const modelChanged = '物件层级已变化，本次变换已取消'

@@ -17,7 +17,7 @@ import { materialDataOf } from '../../base/model/object_data.ts'
 import { isSeenEdgeOn } from '../../base/view/facing_plane.ts'
 import { fittingPicture } from '../../base/view/picture_sizes.ts'
 import { axisAlignedViews } from '../../base/view/view_keys.ts'
-import type { App } from '../app.ts'
+import type { App, Module } from '../app.ts'
 import { leavesCurve } from '../core/curve_offset.ts'
 import { withFrontTowards } from '../core/surface_shapes.ts'
 import type { ToolParts } from './index.ts'
@@ -199,7 +199,7 @@ export function createSurfaceCommands(
     }
   }
 
-  return { startSurfaceCommand, loadPictureSurfaceImage }
+  return { startSurfaceCommand, loadPictureSurfaceImage } satisfies Module
 }
 
 /** Pixels. The photos of some phones are so large that the browser would close the page over one of them. */

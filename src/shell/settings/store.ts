@@ -4,7 +4,7 @@ import {
   type DisplaySettings,
   defaultDisplaySettings,
 } from '../../base/view/settings_record.ts'
-import type { App } from '../app.ts'
+import type { App, Module } from '../app.ts'
 import { displaySettingsStorageKey, readDisplaySettings } from '../core/stored_settings.ts'
 
 export function createSettingsStore({ session: { shell } }: App) {
@@ -35,5 +35,11 @@ export function createSettingsStore({ session: { shell } }: App) {
     Object.assign(shell.displaySettings, shell.chosenSettings, given)
   }
 
-  return { loadDisplaySettings, saveDisplaySettings, keepSettings, forgetSettings, wearAppearance }
+  return {
+    loadDisplaySettings,
+    saveDisplaySettings,
+    keepSettings,
+    forgetSettings,
+    wearAppearance,
+  } satisfies Module
 }
