@@ -101,6 +101,16 @@ test('marks are laid out anew once when the four views come, and not when a tool
   expect(called).toHaveLength(2)
 })
 
+test('the guide of every tool says what one finger does in the view that is worked in', () => {
+  const { app } = openPanels()
+  app.navigation.setQuadViewEnabled(true)
+  app.navigation.activateQuadView('top')
+  app.edit.startDrawingTool('duplicate-edge')
+  expect(app.ui.drawingGuideText.textContent).toContain('单指拖动平移')
+  app.navigation.activateQuadView('iso')
+  expect(app.ui.drawingGuideText.textContent).toContain('单指拖动旋转')
+})
+
 test('an edited text has the panels numbered anew once, and a moved one only if it numbers any', () => {
   const { app, panels } = openPanels()
   const { id } = app.edit.listTextRecords()[0]!

@@ -14,14 +14,9 @@ export function hearNotices({ notices, markupTools, session }: App) {
     if (markupTools.hasDraftPoints() || session.markList.markupRecords.some(followsTheModel))
       markupTools.scheduleMarkupRedraw()
   })
-  let drawnFor = ''
   notices.hear('viewsChanged', () => {
-    const { quadViewActive, activeQuadView, singleViewPreset } = session.views
-    const view = quadViewActive ? activeQuadView : `single ${singleViewPreset}`
-    if (view === drawnFor) return
-    drawnFor = view
     // The tap that chose one of the four views may select a label, and those are the ones of the active view.
-    if (quadViewActive) markupTools.redrawMarkupLayer()
+    if (session.views.quadViewActive) markupTools.redrawMarkupLayer()
     // An arrow on the screen is seen in the view that it was drawn in.
     else markupTools.scheduleMarkupRedraw()
   })

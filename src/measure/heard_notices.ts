@@ -11,6 +11,4 @@ export function hearNotices({ notices, measure }: App) {
   // What is analysed may have gone, or come back.
   notices.hear('shownChanged', () => measure.refreshEdgeAnalysis())
   notices.hear('selectionDescribed', () => measure.refreshEdgeAnalysis())
-  // It says what one finger does in the active view.
-  notices.hear('viewsChanged', () => measure.showMeasurementGuide())
 }

@@ -22,6 +22,8 @@ export function hearNotices({ session, notices, navigation }: App) {
     navigation.applyViewPreset(undefined, { recoverOrbitInput: isPickTool(left) && !isPickTool(tool) })
     for (const view of VIEW_KEYS) navigation.configureQuadViewControls(view)
   })
+  // The guide says what one finger does in the view that is worked in.
+  notices.hear('viewsChanged', () => session.shell.runningTool?.showGuide?.())
   notices.hear('quadViewSized', (view, width, height) => {
     navigation.resizeQuadViewCamera(view, width, height)
   })

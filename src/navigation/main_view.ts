@@ -121,8 +121,8 @@ export function createMainView(app: App) {
     if (preset) applyPresetCamera(view)
     applyMapping(view)
     routeOrbitInputForTool({ recoverOrbitInput })
-    redrawToolPrompt()
-    if (changed) display.refreshDisplayModeOverrides()
+    if (!changed) return
+    display.refreshDisplayModeOverrides()
     notices.tell('viewsChanged')
   }
 
@@ -142,11 +142,6 @@ export function createMainView(app: App) {
     orbitControls.enablePan = true
     orbitControls.enableZoom = true
     setOneFingerAction(orbitControls, mapping.oneFingerAction)
-  }
-
-  /** The prompt says what one finger does in the view. */
-  function redrawToolPrompt() {
-    session.shell.runningTool?.showGuide?.()
   }
 
   /** Damping or a stray rotation must never tilt a view along an axis; pans and zooms carry over. */

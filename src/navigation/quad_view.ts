@@ -68,7 +68,6 @@ export function createQuadView(app: App, quadCameras: QuadCameras, turntable: Tu
     activateQuadView(session.views.activeQuadView, { announce: false })
     if (Object.values(session.views.quadViewDisplayModes).includes('wireframe'))
       display.scheduleEdgeBatch({ force: true })
-    navigation.setAxisGizmoActive(false)
     navigation.updateAxisGizmoVisibility()
     const linked = settings().quadViewsLinked ? '开' : '关'
     shell.showToast(`四视窗已打开；当前活动：${viewTitles[session.views.activeQuadView]} · 联动${linked}`)
@@ -93,7 +92,7 @@ export function createQuadView(app: App, quadCameras: QuadCameras, turntable: Tu
     else display.refreshEdgeOverlays()
     ui.quadViewMarkupItems.replaceChildren()
     display.showWorldGridPlaneForView(session.views.singleViewPreset)
-    navigation.setAxisGizmoActive(session.opened.currentModel !== null)
+    navigation.updateAxisGizmoVisibility()
   }
 
   function activateQuadView(view: ViewKey, { announce = true }: { announce?: boolean } = {}) {
@@ -109,7 +108,7 @@ export function createQuadView(app: App, quadCameras: QuadCameras, turntable: Tu
       controls.enabled = session.views.quadViewActive && key === view && !session.display.gizmoIsDragged
       if (!controls.enabled) stopOrbitMotion(controls)
     }
-    notices.tell('viewsChanged')
+    if (changed) notices.tell('viewsChanged')
     if (announce) shell.showToast(`已激活${viewTitles[view]}；可直接选物、测量和平移缩放`)
   }
 
