@@ -1,6 +1,6 @@
 import type { MarkedComponent } from '../base/markup/markup_record.ts'
+import type { FieldComponentRecord } from '../base/model/component_record.ts'
 import type { VersionOffer } from '../base/storage/version_offers.ts'
-import type { FieldComponentRecord } from '../shell/records.ts'
 import type { StoredSiteIssue } from './core/site_issue_store.ts'
 import type { CaptureSession, SiteIssue } from './records.ts'
 

@@ -1,8 +1,8 @@
 import type { Object3D } from 'three'
 import { dataOf, isReplaced } from '../base/model/object_data.ts'
+import type { SelectionItem } from '../base/model/selection_item.ts'
 import { collectLayerSubtreeItems } from '../open_model/core/layer_tree.ts'
 import type { LayerSubtreeItems } from '../open_model/records.ts'
-import type { SelectionItem } from '../shell/records.ts'
 import type { App, Module } from './app.ts'
 import { stillIsolated } from './core/layer_texts.ts'
 

@@ -1,3 +1,4 @@
+import type { SelectionItem } from '../base/model/selection_item.ts'
 import { newColorNote } from '../base/view/display_modes.ts'
 import {
   describeLayerLockState,
@@ -9,7 +10,6 @@ import {
 } from '../open_model/core/layer_tree.ts'
 import type { CurrentLayer, LayerTreeNode } from '../open_model/records.ts'
 import { setShown } from '../page/elements/element_state.ts'
-import type { SelectionItem } from '../shell/records.ts'
 import type { App, Module } from './app.ts'
 import { describeCurrentLayer, describeLayerRow, stillIsolated } from './core/layer_texts.ts'
 import { createLayerRow, type LayerRow } from './layer_row.ts'

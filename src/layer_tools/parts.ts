@@ -1,6 +1,6 @@
 import type { Object3D } from 'three'
+import type { SelectionItem } from '../base/model/selection_item.ts'
 import type { CurrentLayer, LayerSubtreeItems } from '../open_model/records.ts'
-import type { SelectionItem } from '../shell/records.ts'
 import type { LayerToolsServices } from './services.ts'
 
 /** The services, and what the modules of this folder call of each other besides. */

@@ -1,6 +1,6 @@
 import type { Box3, Object3D, Sprite, Vector3 } from 'three'
 import type { ModelLayer } from '../base/model/model_tables.ts'
-import type { SessionGroup } from '../shell/records.ts'
+import type { SessionGroup } from '../base/model/selection_item.ts'
 
 /** The file whose model is shown. */
 export interface OpenFileInfo {

@@ -1,5 +1,6 @@
 import type { Object3D } from 'three'
-import type { FieldComponentRecord, SelectionItem } from '../shell/records.ts'
+import type { FieldComponentRecord } from '../base/model/component_record.ts'
+import type { SelectionItem } from '../base/model/selection_item.ts'
 import type { App, Module } from './app.ts'
 
 /** What is selected, with all that is said of it. */

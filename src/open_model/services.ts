@@ -1,11 +1,11 @@
 import type { Object3D, Sprite } from 'three'
 import type { InheritedFacts } from '../base/model/ancestor_cache.ts'
+import type { FieldComponentRecord } from '../base/model/component_record.ts'
 import type { ColorRecord } from '../base/model/decoded_objects.ts'
 import type { ModelLayer } from '../base/model/model_tables.ts'
 import type { LabelOptions } from '../base/model/object_data.ts'
 import type { ObjectSearchRecord } from '../base/model/object_search_record.ts'
 import type { ObjectType } from '../base/model/object_types.ts'
-import type { FieldComponentRecord } from '../shell/records.ts'
 import type { GroupRegistry } from './core/group_registry.ts'
 import type { SurfaceGroups } from './core/surface_groups.ts'
 import type {

@@ -1,7 +1,8 @@
 import type { Object3D } from 'three'
 import type { RenderPassCache, SharedAnswers } from '../base/model/ancestor_cache.ts'
+import type { FieldComponentRecord } from '../base/model/component_record.ts'
 import type { ObjectSearchRecord } from '../base/model/object_search_record.ts'
-import type { FieldComponentRecord, SelectionItem } from '../shell/records.ts'
+import type { SelectionItem } from '../base/model/selection_item.ts'
 import { buildModelPerformanceProfile } from './core/size_tiers.ts'
 import type {
   AnnotationLabelRecord,

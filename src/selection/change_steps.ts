@@ -1,4 +1,4 @@
-import type { SelectionItem } from '../shell/records.ts'
+import type { SelectionItem } from '../base/model/selection_item.ts'
 import type { App } from './app.ts'
 
 /** What goes along with a change of the selection, whoever makes it. */

@@ -3,10 +3,10 @@ import { beforeEach, expect, test } from 'vitest'
 import { createFakeUi } from '../../tests/support/fake_elements.ts'
 import { createRecordingApp } from '../../tests/support/recording_app.ts'
 import type { App } from '../app.ts'
+import type { SelectionItem } from '../base/model/selection_item.ts'
 import { createSceneBounds } from '../display/scene_bounds.ts'
 import { createMarkList } from '../mark_list/index.ts'
 import { createNavigation } from '../navigation/index.ts'
-import type { SelectionItem } from '../shell/records.ts'
 import { createDoubleTap } from './double_tap.ts'
 
 let app: App

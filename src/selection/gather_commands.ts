@@ -1,5 +1,5 @@
 import type { Object3D } from 'three'
-import type { SelectionItem } from '../shell/records.ts'
+import type { SelectionItem } from '../base/model/selection_item.ts'
 import type { App, Module } from './app.ts'
 import { collectSelectableItems } from './core/collectors.ts'
 import type { SelectableObjects } from './selectable_objects.ts'

@@ -1,6 +1,6 @@
 import type { Object3D } from 'three'
 import { oncePerPass } from '../base/model/once_per_pass.ts'
-import type { SelectionItem } from '../shell/records.ts'
+import type { SelectionItem } from '../base/model/selection_item.ts'
 import type { App, Module } from './app.ts'
 
 /** What of the selection can be moved and edited: nothing as soon as any of it is locked. */

@@ -1,6 +1,7 @@
 import type { Box3, Object3D } from 'three'
 import type { PointerRecord } from '../base/interaction/pointer_samples.ts'
-import type { FieldComponentRecord, SelectionItem } from '../shell/records.ts'
+import type { FieldComponentRecord } from '../base/model/component_record.ts'
+import type { SelectionItem } from '../base/model/selection_item.ts'
 import type { SelectionFilterVerdict } from './records.ts'
 import type { SelectionServices } from './services.ts'
 

@@ -1,5 +1,6 @@
 import type { Object3D } from 'three'
-import type { FieldComponentRecord, SelectionItem } from '../shell/records.ts'
+import type { FieldComponentRecord } from '../base/model/component_record.ts'
+import type { SelectionItem } from '../base/model/selection_item.ts'
 import type { App } from './app.ts'
 
 /** What the commands may take that gather objects: whatever a tap could select if it were in front. */

@@ -2,7 +2,7 @@ import { Box3, type Object3D, type Sprite, Vector3 } from 'three'
 import { dataOf } from '../base/model/object_data.ts'
 import { oncePerPass } from '../base/model/once_per_pass.ts'
 import { computePreciseWorldBox, computeSelectionWorldBounds } from '../base/model/precise_bounds.ts'
-import type { SelectionItem } from '../shell/records.ts'
+import type { SelectionItem } from '../base/model/selection_item.ts'
 import type { App, Module } from './app.ts'
 import { modelBox } from './core/drawable_box.ts'
 

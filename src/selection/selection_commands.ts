@@ -1,6 +1,7 @@
 import type { Object3D } from 'three'
+import type { FieldComponentRecord } from '../base/model/component_record.ts'
+import type { SelectionItem } from '../base/model/selection_item.ts'
 import { setPressed } from '../page/elements/element_state.ts'
-import type { FieldComponentRecord, SelectionItem } from '../shell/records.ts'
 import type { App, Module } from './app.ts'
 import type { SelectableObjects } from './selectable_objects.ts'
 

@@ -1,7 +1,8 @@
 import type { Mesh, Object3D } from 'three'
+import type { FieldComponentRecord } from '../base/model/component_record.ts'
 import { dataOf, geometryDataOf } from '../base/model/object_data.ts'
+import type { GroupingKind, SelectionItem } from '../base/model/selection_item.ts'
 import type { GroupingResolution, ImportedGrouping } from '../open_model/records.ts'
-import type { FieldComponentRecord, GroupingKind, SelectionItem } from '../shell/records.ts'
 import type { App, Module } from './app.ts'
 import { createSelectionItem } from './core/selection_item.ts'
 

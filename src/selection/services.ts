@@ -1,8 +1,9 @@
 import type { Box3, Intersection, Line, Object3D, Ray } from 'three'
 import type { Point3 } from '../base/geometry/points.ts'
 import type { PointerLike, PointerRecord } from '../base/interaction/pointer_samples.ts'
+import type { FieldComponentRecord } from '../base/model/component_record.ts'
+import type { SelectionItem } from '../base/model/selection_item.ts'
 import type { ViewKey, ViewportKey } from '../base/view/view_keys.ts'
-import type { FieldComponentRecord, SelectionItem } from '../shell/records.ts'
 import type {
   CurveHit,
   CutEdge,

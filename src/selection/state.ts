@@ -1,8 +1,8 @@
 import type { Object3D } from 'three'
 import type { Point3 } from '../base/geometry/points.ts'
 import type { PointerRecord } from '../base/interaction/pointer_samples.ts'
+import type { SelectionItem } from '../base/model/selection_item.ts'
 import { type SnapType, snapTypes } from '../base/view/snap_types.ts'
-import type { SelectionItem } from '../shell/records.ts'
 import { type SelectionCategory, selectionFilterLabels } from './core/categories.ts'
 import type { RectangleGesture, SnapResult, WorkplanePickMode } from './records.ts'
 

@@ -1,6 +1,6 @@
 import { type Object3D, Vector3 } from 'three'
 import { kindFlags } from '../base/model/object_kinds.ts'
-import type { SelectionItem } from '../shell/records.ts'
+import type { SelectionItem } from '../base/model/selection_item.ts'
 import type { InteractionContext } from '../views/records.ts'
 import type { App, Module } from './app.ts'
 import { drawnBox } from './core/drawable_box.ts'

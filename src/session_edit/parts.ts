@@ -1,5 +1,5 @@
 import type { Camera, Object3D } from 'three'
-import type { SelectionItem } from '../shell/records.ts'
+import type { SelectionItem } from '../base/model/selection_item.ts'
 import type { TransformSnapshot } from './records.ts'
 import type { SessionEditServices } from './services.ts'
 

@@ -1,5 +1,5 @@
 import { normalizeBoardNumberKey } from '../../base/model/board_numbers.ts'
-import type { FieldComponentRecord } from '../../shell/records.ts'
+import type { FieldComponentRecord } from '../../base/model/component_record.ts'
 import { escapeForPattern } from './text_match.ts'
 
 export interface ComponentHit {

@@ -1,9 +1,9 @@
 import { type Box3, type Object3D, Vector3 } from 'three'
 import { extractBoardNumber, normalizeBoardNumberKey } from '../../base/model/board_numbers.ts'
+import type { BoardLabelMatch, FieldComponentRecord } from '../../base/model/component_record.ts'
 import { distinctTexts } from '../../base/model/component_texts.ts'
 import { isPlainMesh } from '../../base/model/object_data.ts'
 import { computePreciseBoxAround, isValidBox } from '../../base/model/precise_bounds.ts'
-import type { BoardLabelMatch, FieldComponentRecord } from '../../shell/records.ts'
 import { createNearestBoxSearch } from '../core/nearest_box.ts'
 import type { BoardLabel, IndexRules } from './component_parts.ts'
 

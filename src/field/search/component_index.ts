@@ -1,9 +1,9 @@
 import type { Object3D } from 'three'
 import { boardNumberOfName, normalizeBoardNumberKey, numberInNames } from '../../base/model/board_numbers.ts'
+import type { BoardLabelMatch, FieldComponentRecord } from '../../base/model/component_record.ts'
 import { distinctTexts, mergeUserTexts, statedBoardNumbers } from '../../base/model/component_texts.ts'
 import { blockNames, blockNumber, blockTexts } from '../../base/model/components.ts'
 import { dataOf, type ObjectAttributes } from '../../base/model/object_data.ts'
-import type { BoardLabelMatch, FieldComponentRecord } from '../../shell/records.ts'
 import { groupByIds } from '../core/component_groups.ts'
 import { matchBoardLabels } from './board_labels.ts'
 import {

@@ -1,11 +1,11 @@
 import type { Object3D } from 'three'
 import { normalizeBoardNumberKey } from '../../base/model/board_numbers.ts'
+import type { FieldComponentRecord } from '../../base/model/component_record.ts'
 import { mergeUserTexts } from '../../base/model/component_texts.ts'
 import { blockNames, blockNumber } from '../../base/model/components.ts'
 import { dataOf, isPlainMesh } from '../../base/model/object_data.ts'
 import type { ObjectSearchRecord } from '../../base/model/object_search_record.ts'
 import type { AnnotationLabelRecord } from '../../open_model/records.ts'
-import type { FieldComponentRecord } from '../../shell/records.ts'
 import type { App } from '../app.ts'
 import { queriesFor, queryComponents } from '../core/component_query.ts'
 

@@ -1,6 +1,6 @@
 import type { Object3D } from 'three'
 import { outermostObjects } from '../../base/model/outermost_objects.ts'
-import type { SessionGroup } from '../../shell/records.ts'
+import type { SessionGroup } from '../../base/model/selection_item.ts'
 import type { GroupingOptions, GroupingResolution, ImportedGrouping } from '../records.ts'
 
 /** A selected thing: its outermost objects, and everything that belongs to it. */

@@ -1,5 +1,5 @@
 import type { Object3D } from 'three'
-import type { SurfaceLogicalGroup } from '../../shell/records.ts'
+import type { SurfaceLogicalGroup } from '../../base/model/selection_item.ts'
 
 /**
  * Surfaces that the user joined: they are selected and moved as one, while each keeps its own geometry. The program cannot

@@ -1,5 +1,5 @@
 import type { Object3D } from 'three'
-import type { SelectionItem } from '../../shell/records.ts'
+import type { SelectionItem } from '../../base/model/selection_item.ts'
 import { type SelectionCategory, selectionCategories } from './categories.ts'
 
 /** Gather what a selection command takes from a list of objects, and count what it leaves out because it is locked. */

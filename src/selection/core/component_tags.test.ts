@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import type { FieldComponentRecord } from '../../shell/records.ts'
+import type { FieldComponentRecord } from '../../base/model/component_record.ts'
 import { componentTags, floorTags } from './component_tags.ts'
 
 const component = (layerPath: string, userStrings: [string, string][] = []) =>

@@ -1,5 +1,5 @@
+import type { FieldComponentRecord } from '../../base/model/component_record.ts'
 import { distinctTexts, mergeUserTexts, valuesUnderKeys } from '../../base/model/component_texts.ts'
-import type { FieldComponentRecord } from '../../shell/records.ts'
 
 /** The floors, areas and elevations that a component's user texts and layers name. */
 export interface ComponentTags {

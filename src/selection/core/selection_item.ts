@@ -1,5 +1,5 @@
 import type { Object3D } from 'three'
-import type { SelectionItem } from '../../shell/records.ts'
+import type { SelectionItem } from '../../base/model/selection_item.ts'
 
 /**
  * An item with what is said of it; the rest is as for a single plain object. Thousands are made at a time, and field by field that

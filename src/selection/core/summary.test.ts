@@ -1,6 +1,6 @@
 import { Group, type Object3D } from 'three'
 import { expect, test } from 'vitest'
-import type { GroupingKind } from '../../shell/records.ts'
+import type { GroupingKind } from '../../base/model/selection_item.ts'
 import { detailedTypeOf, summarizeSelection, typeCountText } from './summary.ts'
 
 const readers = {

@@ -3,7 +3,7 @@ import { dataOf } from '../../base/model/object_data.ts'
 import { isBlockInstance } from '../../base/model/object_kinds.ts'
 import type { ObjectType } from '../../base/model/object_types.ts'
 import { outermostObjects } from '../../base/model/outermost_objects.ts'
-import type { SelectionItem } from '../../shell/records.ts'
+import type { SelectionItem } from '../../base/model/selection_item.ts'
 
 /** Counts what is selected: groups as one thing, and nothing twice that lies inside something else selected. */
 

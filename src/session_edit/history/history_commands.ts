@@ -1,6 +1,6 @@
 import type { Object3D } from 'three'
 import { isBlockInstance } from '../../base/model/object_kinds.ts'
-import type { SelectionItem } from '../../shell/records.ts'
+import type { SelectionItem } from '../../base/model/selection_item.ts'
 import type { App, Module } from '../app.ts'
 import {
   captureTransformSnapshot,

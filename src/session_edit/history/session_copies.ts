@@ -1,6 +1,6 @@
 import type { Object3D } from 'three'
 import { dataOf } from '../../base/model/object_data.ts'
-import type { SelectionItem } from '../../shell/records.ts'
+import type { SelectionItem } from '../../base/model/selection_item.ts'
 import type { App } from '../app.ts'
 import type { AttributeRecord } from '../core/attribute_records.ts'
 import { copyForSession, type SessionCopy } from '../core/session_copy.ts'

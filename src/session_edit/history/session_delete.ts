@@ -1,5 +1,5 @@
+import type { SelectionItem } from '../../base/model/selection_item.ts'
 import type { Question } from '../../shell/questions.ts'
-import type { SelectionItem } from '../../shell/records.ts'
 import type { App, Module } from '../app.ts'
 import { canDelete, type DeletePlan, planSessionDelete } from '../core/delete_plan.ts'
 import type { StepOutcome } from '../records.ts'

@@ -1,6 +1,6 @@
 import { type Object3D, Vector3 } from 'three'
 import { dataOf } from '../../base/model/object_data.ts'
-import type { SelectionItem } from '../../shell/records.ts'
+import type { SelectionItem } from '../../base/model/selection_item.ts'
 import type { App, Module } from '../app.ts'
 import { findLabelSprite } from '../core/label_target.ts'
 import type { LabelEdits } from './label_edits.ts'

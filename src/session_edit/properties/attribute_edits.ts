@@ -1,5 +1,5 @@
 import type { Object3D } from 'three'
-import type { SelectionItem } from '../../shell/records.ts'
+import type { SelectionItem } from '../../base/model/selection_item.ts'
 import type { App } from '../app.ts'
 import { type AttributeChange, putAttributes } from '../core/attribute_records.ts'
 import type { LabelColors } from '../labels/label_colors.ts'

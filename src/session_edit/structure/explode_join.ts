@@ -1,7 +1,7 @@
 import type { Object3D } from 'three'
+import type { SelectionItem } from '../../base/model/selection_item.ts'
 import type { GroupFailure } from '../../open_model/core/group_registry.ts'
 import { joinFamilyWord } from '../../selection/core/join_words.ts'
-import type { SelectionItem } from '../../shell/records.ts'
 import type { App, Module } from '../app.ts'
 import type { Explosion, Explosions } from '../core/explosion_manager.ts'
 import { type JoinFamily, type JoinPlan, planJoin } from '../core/join_plan.ts'

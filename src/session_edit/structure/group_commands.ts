@@ -1,6 +1,6 @@
+import type { SelectionItem } from '../../base/model/selection_item.ts'
 import type { GroupFailure } from '../../open_model/core/group_registry.ts'
 import { joinFamilyWord } from '../../selection/core/join_words.ts'
-import type { SelectionItem } from '../../shell/records.ts'
 import type { App, Module } from '../app.ts'
 import type { SelectionQueries } from '../selection_queries.ts'
 import type { SessionStructure } from './session_structure.ts'

@@ -1,5 +1,5 @@
 import { Matrix4 } from 'three'
-import type { SelectionItem } from '../../shell/records.ts'
+import type { SelectionItem } from '../../base/model/selection_item.ts'
 import type { App } from '../app.ts'
 import { applyPivotDelta, captureTransformSnapshot } from '../core/transform_snapshot.ts'
 import type { TransformSnapshot } from '../records.ts'
