@@ -23,6 +23,7 @@ export function hearNotices({ session, notices, markList, markupTools, field, op
   notices.hear('panelsClosed', (which) => {
     if (which === 'all') field.closeTextFindReplace()
   })
+  notices.hear('filtersCleared', () => field.emptyFilterFields())
   notices.hear('selectionChanged', () => field.followSelection())
   notices.hear('marksTouched', () => field.claimMarks())
   notices.hear('componentsChanged', () => field.scheduleSearchIndexBuild())

@@ -10,6 +10,8 @@ export interface FieldParts extends FieldServices {
   /** Gives up an index build that is still to come. */
   cancelSearchIndexBuild(): void
 
+  emptyFilterFields(): void
+
   /** Empties the panel's inputs and results. */
   resetFieldPanel(): void
 

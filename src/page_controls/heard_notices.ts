@@ -15,5 +15,6 @@ export function hearNotices({ notices, pageControls }: App) {
     pageControls.updateQuadViewTiles()
     pageControls.refreshToolPressedStates()
   })
+  notices.hear('gesturesEnded', () => pageControls.resetGestures())
   notices.hear('modelGone', () => pageControls.resetQuadPointerGestures())
 }

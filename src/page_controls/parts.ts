@@ -11,6 +11,9 @@ export interface PageControlsParts extends PageControlsServices {
   /** Marks the buttons of the current tool and view as pressed. */
   refreshToolPressedStates(): void
 
+  /** Every gesture lets go of its fingers. */
+  resetGestures(): void
+
   /** Forgets every finger on the model; so do the views' controls. */
   resetQuadPointerGestures(): void
 

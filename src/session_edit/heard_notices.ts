@@ -31,6 +31,10 @@ export function hearNotices({ session, notices, edit }: App) {
       edit.setTransformPanelVisible(false)
     }
   })
+  notices.hear('settingsTakeEffect', (followUp) => {
+    if (followUp === 'transformGizmos') edit.applyGizmoSize()
+    if (followUp === 'rotationSnap') edit.applyRotationSnap()
+  })
   notices.hear('gesturesEnded', () => edit.resetGizmoPointers())
   notices.hear('panelOpened', (panel) => {
     edit.setTransformPanelVisible(false)

@@ -30,6 +30,12 @@ export interface SessionEditParts extends SessionEditServices {
   /** Cancels the gizmo's gesture and expects no release of its fingers any more. */
   resetGizmoPointers(): void
 
+  /** Takes the size of the gizmo from the settings. */
+  applyGizmoSize(): void
+
+  /** Takes from the settings whether the gizmo rotates in quarter turns only. */
+  applyRotationSnap(): void
+
   /** The size of the gizmo's handles, as a share of the full one. */
   setGizmoSize(size: number): void
 

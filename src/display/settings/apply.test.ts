@@ -35,7 +35,7 @@ function followUpsOf(changes: Partial<DisplaySettings>, before: Partial<DisplayS
   app.shell.saveDisplaySettings = () => calls.push(['saveDisplaySettings']) > 0
   app.session.views.quadViewActive = true
   hearAllNotices(app)
-  createGizmoSettings(app)
+  Object.assign(app.edit, createGizmoSettings(app))
   createSettingsApplication(app).changeSettings(changes)
   expect(app.session.shell.displaySettings).toMatchObject(changes)
   const names = calls.map(([name]) => name.replace(/^\w+\./, ''))

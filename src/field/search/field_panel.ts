@@ -13,7 +13,7 @@ const nothingFound = '没有找到。请检查板号是否写在对象名、图�
 
 /** The panel for work on site: search, filters, markups, issues and pictures. */
 export function createFieldPanel(app: App) {
-  const { ui, session, shell, display, opened, layerTools, selection, field, edit, notices } = app
+  const { ui, session, shell, display, opened, layerTools, selection, field, edit } = app
   const { scheduleSearchIndexBuild, renumberMoved, cancelSearchIndexBuild, isIndexPending } =
     createSearchIndex(app, searchAgain)
   const { searchFieldComponents } = createComponentSearch(app)
@@ -130,9 +130,9 @@ export function createFieldPanel(app: App) {
     shell.showToast(`筛选完成：${shown.size} 个对象可见`)
   }
 
-  notices.hear('filtersCleared', () => {
+  function emptyFilterFields() {
     for (const filter of filters()) filter.value = ''
-  })
+  }
 
   function resetFieldPanel() {
     for (const field of [ui.boardSearch, ...filters(), ui.issueNote]) field.value = ''
@@ -153,6 +153,7 @@ export function createFieldPanel(app: App) {
     renumberMoved,
     cancelSearchIndexBuild,
     applyFilters,
+    emptyFilterFields,
     resetFieldPanel,
   } satisfies Module
 }

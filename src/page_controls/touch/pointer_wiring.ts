@@ -29,9 +29,9 @@ export function createPointerWiring(app: App) {
     titles,
   ]
 
-  app.notices.hear('gesturesEnded', () => {
+  function resetGestures() {
     for (const recogniser of recognisers) recogniser.reset()
-  })
+  }
 
   function installPointerListeners() {
     // A view that still turns after a flick stands still under the next finger, which takes what it sees there.
@@ -43,6 +43,7 @@ export function createPointerWiring(app: App) {
   return {
     installPressGuards: outside.installPressGuards,
     installPointerListeners,
+    resetGestures,
     resetQuadPointerGestures: fingers.reset,
     cancelSingleTitleLongPress: titles.cancelSingleTitleLongPress,
     cancelQuadTitleLongPress: titles.cancelQuadTitleLongPress,

@@ -3,10 +3,10 @@ import { setPressed } from '../../page/elements/element_state.ts'
 import type { App, Module } from '../app.ts'
 
 /** Brings the settings of the transform gizmo into it: its size, and the quarter turns of its rotation handles. */
-export function createGizmoSettings({ ui, session, notices, shell, display, edit }: App) {
+export function createGizmoSettings({ ui, session, shell, display, edit }: App) {
   const settings = () => session.shell.displaySettings
 
-  function applySize() {
+  function applyGizmoSize() {
     edit.setGizmoSize(clampTransformGizmoSize(settings().transformGizmoSize))
     display.overlayChanged()
   }
@@ -21,16 +21,11 @@ export function createGizmoSettings({ ui, session, notices, shell, display, edit
     edit.refreshTransformPanel()
   }
 
-  notices.hear('settingsTakeEffect', (followUp) => {
-    if (followUp === 'transformGizmos') applySize()
-    if (followUp === 'rotationSnap') applyRotationSnap()
-  })
-
   function toggleOrthogonalRotationSnap() {
     const on = !settings().orthogonalRotationSnapEnabled
     display.changeSettings({ orthogonalRotationSnapEnabled: on })
     shell.showToast(on ? 'F8 正交旋转已开启：拖动旋转按 90° 捕捉' : 'F8 正交旋转已关闭：拖动旋转恢复自由角度')
   }
 
-  return { toggleOrthogonalRotationSnap } satisfies Module
+  return { applyGizmoSize, applyRotationSnap, toggleOrthogonalRotationSnap } satisfies Module
 }
