@@ -117,7 +117,7 @@ export function createFocusFraming(
       mainView.stopMainOrbitMotion()
       moveToFit(framed.camera, framed.controls, fit, framed)
       uncoverFocus('single', bounds)
-      session.display.workingBounds.copy(bounds)
+      display.setWorkingBounds(bounds)
       session.views.orbitControls.update()
       navigation.updateCameraClipRange()
       mainView.keepFixedViewAligned()

@@ -16,7 +16,10 @@ interface Framing {
  * A view that was brought to something fits it anew when the phone is turned or a panel gives its room back, for as long as nobody
  * has moved the view.
  */
-export function createFramedViews({ ui, session }: App, { isFocusUncovered, coverFocus }: Uncovering) {
+export function createFramedViews(
+  { ui, session, display }: App,
+  { isFocusUncovered, coverFocus }: Uncovering,
+) {
   const state = session.views
   const framings = new Map<ViewportKey, Framing>()
 
@@ -53,7 +56,7 @@ export function createFramedViews({ ui, session }: App, { isFocusUncovered, cove
     const wasUncovered = isFocusUncovered(view)
     const scale = session.display.workingBounds.clone()
     show()
-    session.display.workingBounds.copy(scale)
+    display.setWorkingBounds(scale)
     if (!wasUncovered) coverFocus(view)
     noteFraming(view, show)
     if (view === 'single') awaitRoom()

@@ -57,7 +57,7 @@ export function createFraming(
       up: camera.up.clone(),
       parts: freeView.freeViewParts('single'),
     }
-    session.display.workingBounds.copy(box)
+    display.setWorkingBounds(box)
     moveToFit(camera, orbitControls, fitCameraToBox(box, camera, picture), picture)
     uncoverFocus('single', box)
     orbitControls.update()

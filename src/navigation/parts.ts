@@ -24,6 +24,9 @@ export interface NavigationParts extends NavigationServices {
 
   configureQuadViewControls(view: ViewKey): void
 
+  /** No gizmo drag, quad view or dialog stands against navigating in the single view. */
+  canEnableMainOrbitControls(): boolean
+
   /** Draws the axis gizmos of the quad views that changed. */
   drawQuadViewAxisGizmos(force?: boolean): void
 

@@ -51,7 +51,7 @@ export function createQuadView(app: App, quadCameras: QuadCameras, turntable: Tu
     setPressed(ui.quadViewButton, on)
     setExpanded(ui.quadViewButton, on)
     ui.markupLayer.classList.toggle('quad-view-hidden', on)
-    session.views.orbitControls.enabled = navigation.canEnableMainOrbitControls()
+    refreshViewControls()
   }
 
   function enterQuadView() {
@@ -78,10 +78,6 @@ export function createQuadView(app: App, quadCameras: QuadCameras, turntable: Tu
     const view = session.views.activeQuadView
     if (session.views.autoOrbitRunning) navigation.stopAutoOrbit({ closePanel: true })
     bindGizmosToActiveView()
-    for (const controls of Object.values(session.views.quadViewControls)) {
-      controls.enabled = false
-      stopOrbitMotion(controls)
-    }
     navigation.applyViewPreset(session.views.singleViewPreset, { recoverOrbitInput: true })
     if (carryActiveView) quadCameras.carryQuadCameraToMainView(view)
     // What it showed may be hidden by now.
@@ -103,13 +99,19 @@ export function createQuadView(app: App, quadCameras: QuadCameras, turntable: Tu
       shell.endDoubleTap()
       turntable.restartTurntableClock()
     }
-    for (const key of VIEW_KEYS) {
-      const controls = session.views.quadViewControls[key]
-      controls.enabled = session.views.quadViewActive && key === view && !session.display.gizmoIsDragged
-      if (!controls.enabled) stopOrbitMotion(controls)
-    }
+    refreshViewControls()
     if (changed) notices.tell('viewsChanged')
     if (announce) shell.showToast(`已激活${viewTitles[view]}；可直接选物、测量和平移缩放`)
+  }
+
+  function refreshViewControls() {
+    const { quadViewActive, activeQuadView, quadViewControls, orbitControls } = session.views
+    orbitControls.enabled = navigation.canEnableMainOrbitControls()
+    for (const view of VIEW_KEYS) {
+      const controls = quadViewControls[view]
+      controls.enabled = quadViewActive && view === activeQuadView && !session.display.gizmoIsDragged
+      if (!controls.enabled) stopOrbitMotion(controls)
+    }
   }
 
   function bindGizmosToActiveView(): boolean {
@@ -170,6 +172,7 @@ export function createQuadView(app: App, quadCameras: QuadCameras, turntable: Tu
   return {
     setQuadViewEnabled,
     activateQuadView,
+    refreshViewControls,
     bindGizmosToActiveView,
     setQuadDisplayMode,
     handleQuadTitleClick,

@@ -41,8 +41,8 @@ export interface NavigationServices {
   /** Drops what rotation, panning and zooming are still to come. */
   stopMainOrbitMotion(): void
 
-  /** No gizmo drag, quad view or dialog stands against navigating in the single view. */
-  canEnableMainOrbitControls(): boolean
+  /** To be called when something else takes the fingers, or gives them back: then they move the view again that is worked in. */
+  refreshViewControls(): void
 
   /** Binds the controls to the element that takes the current tool's pointers. */
   routeOrbitInputForTool(options?: { recoverOrbitInput?: boolean }): void

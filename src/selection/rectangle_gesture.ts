@@ -114,9 +114,7 @@ export function createRectangleGestures({ ui, session, shell, navigation, views,
     hideBand()
     // Also without a rectangle: a cancelled press leaves the zoom tools.
     if (restoreInteraction) shell.setToolMode('select')
-    const { quadViewActive, activeQuadView, orbitControls } = session.views
-    if (quadViewActive) navigation.activateQuadView(activeQuadView, { announce: false })
-    else if (!restoreInteraction) orbitControls.enabled = true
+    navigation.refreshViewControls()
   }
 
   function hideBand() {

@@ -45,7 +45,7 @@ interface HandleDrag {
 export function createGizmoDrag(
   { session, shell, display, navigation, views, markupTools, edit, opened, selection }: App,
   { transformTargets }: SelectionQueries,
-  { pivot, figure, resumeNavigation }: TransformGizmo,
+  { pivot, figure }: TransformGizmo,
   openPrecisionDialog: (handle: GizmoHandle) => void,
 ) {
   const state = session.edit
@@ -169,7 +169,7 @@ export function createGizmoDrag(
     shell.endDoubleTap()
     figure.showsActiveOnly = true
     display.setGizmoDragged(true)
-    resumeNavigation()
+    navigation.refreshViewControls()
     return { grip, before, sectionPlane: targets.sectionPlane, reached: null }
   }
 
@@ -213,7 +213,7 @@ export function createGizmoDrag(
       edit.recordTransformEdit(`操作轴${modeWords[handle.mode]} ${before.roots.length} 个物件`, before)
       edit.attachTransformGizmo({ fallbackCenter: pivot.position.clone(), detachOnInvalid: false })
     })
-    resumeNavigation()
+    navigation.refreshViewControls()
   }
 
   /** After a tap that selected the object, its gizmo lies under the second tap of a double tap. */
@@ -244,7 +244,7 @@ export function createGizmoDrag(
         edit.refreshAfterTransform(drag.before.roots)
       }
     }
-    resumeNavigation()
+    navigation.refreshViewControls()
     if (resync) edit.attachTransformGizmo()
   }
 

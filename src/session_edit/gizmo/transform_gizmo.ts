@@ -54,7 +54,7 @@ export function createTransformGizmo(
     if (!on) {
       edit.closeTransformPrecisionDialog({ restoreFocus: false })
       edit.attachTransformGizmo()
-      resumeNavigation()
+      navigation.refreshViewControls()
       if (announce) shell.showToast('操作轴已关闭')
       return
     }
@@ -157,17 +157,9 @@ export function createTransformGizmo(
     figure.handleSize = size
   }
 
-  /** After a drag the views navigate again; while one runs they don't. */
-  function resumeNavigation() {
-    const { quadViewActive, activeQuadView, orbitControls } = session.views
-    if (quadViewActive) navigation.activateQuadView(activeQuadView, { announce: false })
-    else orbitControls.enabled = navigation.canEnableMainOrbitControls()
-  }
-
   return {
     pivot,
     figure,
-    resumeNavigation,
     createTransformGizmo,
     bindGizmosToView,
     setTransformGizmoEnabled,
