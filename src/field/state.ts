@@ -31,6 +31,8 @@ export interface FieldState {
   shownIssue: Pick<SiteIssue, 'id' | 'objectId' | 'markups' | 'note'> | null
   /** Not saved, and about components that are not selected now; kept until the model goes. */
   unsavedIssues: readonly SiteIssue[]
+  /** An issue comes back, and its component is selected for it: what else waits for that one stays in the list. */
+  isIssueComingBack: boolean
   /** What the note in the field is about. */
   noteComponent: MarkedComponent | null
   /** Of other versions of the open file, oldest first, until the user takes or declines them. */
@@ -47,6 +49,7 @@ export function createFieldState(): FieldState {
     fieldSearchIndex: null,
     searchIndexNoticeShown: false,
     ...noIssues(),
+    isIssueComingBack: false,
     screenshotBusy: false,
     viewCaptureBusy: false,
     captureSession: null,

@@ -96,10 +96,12 @@ export function createIssueRestore(app: App, { putAside, putAsideUnseen, bringBa
 
   /** Without what else is kept for the object. */
   function selectAlone(object: Object3D) {
-    const { unsavedIssues } = session.field
-    session.field.unsavedIssues = []
-    selection.selectObject(object)
-    session.field.unsavedIssues = unsavedIssues
+    session.field.isIssueComingBack = true
+    try {
+      selection.selectObject(object)
+    } finally {
+      session.field.isIssueComingBack = false
+    }
   }
 
   function findIssueObject(id: unknown): IssueObject | null {

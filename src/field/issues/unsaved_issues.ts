@@ -55,6 +55,7 @@ export function createUnsavedIssues(app: App, markedViews: MarkedViews) {
     if (putAside(isSelected)) shell.showToast('上一个问题的标记已收起，可在“现场”中查看')
     const isNext = id !== followedId
     followedId = id
+    if (state.isIssueComingBack) return
     const kept = state.unsavedIssues.filter(({ objectId }) => objectId === id)
     const back = kept.filter(pointsRight)
     for (const issue of back) bringBack(issue)
