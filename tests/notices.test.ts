@@ -85,7 +85,7 @@ test('the panel of the gizmo comes back when a command that waits for objects en
   edit.setTransformGizmoEnabled(true)
   select(0)
   planeTools.startWorkplanePick('three-point')
-  selection.startSelectionCommand('群组', () => {}, { minimum: 2 })
+  selection.startSelectionCommand('群组', () => {}, { needs: 2 })
   expect(ui.workplanePanel.classList.contains('hidden')).toBe(true)
   expect(ui.transformPanel.classList.contains('hidden')).toBe(false)
 })

@@ -37,7 +37,7 @@ test('each press closes the innermost thing, and only that', () => {
     label: '组合',
     execute() {},
     minimum: 2,
-    isReady: null,
+    isReady: () => false,
     notReadyMessage: '',
     inSelectMenu: false,
   }

@@ -15,11 +15,11 @@ export function createCommandButtons(app: App) {
   const { ui, session, selection, layerTools, planeTools, measure, edit, opened } = app
 
   const curvesFor = (action: string): SelectionCommandOptions => ({
-    isReady: () => edit.hasSelectedCurves(),
+    needs: () => edit.hasSelectedCurves(),
     notReadyMessage: `请选择要${action}的曲线`,
   })
   const curvesOrSurfaces: SelectionCommandOptions = {
-    isReady: () => edit.hasSelectedCurvesOrMeshes(),
+    needs: () => edit.hasSelectedCurvesOrMeshes(),
     notReadyMessage: '请选择曲线或曲面物件',
   }
 
@@ -40,7 +40,7 @@ export function createCommandButtons(app: App) {
     deleteSelectedObjects: {
       label: '删除选物',
       run: () => void edit.deleteSelectionForSession(),
-      isReady: () => edit.canDeleteSelection(),
+      needs: () => edit.canDeleteSelection(),
       notReadyMessage: '请选择未锁定的模型物件',
       inSelectMenu: true,
       instead: {
@@ -56,7 +56,7 @@ export function createCommandButtons(app: App) {
     resetSelectionTransform: {
       label: '还原调整',
       run: () => edit.resetSessionAdjustments(),
-      isReady: () => edit.hasSessionTransforms(edit.transformTargets().roots),
+      needs: () => edit.hasSessionTransforms(edit.transformTargets().roots),
       notReadyMessage: '请选择本次查看中已移动、旋转或缩放的物件',
     },
 
@@ -79,7 +79,7 @@ export function createCommandButtons(app: App) {
     nakedEdgeAnalysisTool: {
       label: '边缘分析',
       run: () => measure.startEdgeAnalysis(),
-      isReady: () => measure.selectedAnalysisRoots().length > 0,
+      needs: () => measure.selectedAnalysisRoots().length > 0,
       notReadyMessage: '请选择曲面、多重曲面或网格物件',
       instead: {
         when: () => session.measure.edgeAnalysisActive,
@@ -95,13 +95,13 @@ export function createCommandButtons(app: App) {
     groupSelection: {
       label: '临时群组',
       run: () => edit.groupSelectionTemporarily(),
-      minimum: 2,
+      needs: 2,
       notReadyMessage: '临时群组至少需要选择 2 个物件',
     },
     ungroupSelection: {
       label: '解散群组',
       run: () => edit.dissolveSelectedGroup(),
-      isReady: () => edit.isGroupSelection(),
+      needs: () => edit.isGroupSelection(),
       notReadyMessage: '请选择一个临时群组或组合物件',
     },
     explodeSurfacesPreviewButton: {
@@ -112,8 +112,8 @@ export function createCommandButtons(app: App) {
     joinSurfacesPreviewButton: {
       label: '组合',
       run: () => edit.joinSelection(),
-      isReady: () => edit.canJoinSelection(),
-      minimum: 2,
+      needs: () => edit.canJoinSelection(),
+      takesSeveral: true,
       notReadyMessage: '组合至少需要选择 2 个同类物件',
       instead: withoutModel('组合'),
     },

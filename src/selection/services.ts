@@ -18,10 +18,10 @@ import type {
 } from './records.ts'
 
 export interface SelectionCommandOptions {
-  /** How many objects the command needs; 1 when not given. */
-  minimum?: number
-  /** The command's own test of the selection, in place of the count. */
-  isReady?: (() => boolean) | null
+  /** What must be selected: so many objects, 1 when not given, or whatever passes the command's own test. */
+  needs?: number | (() => boolean)
+  /** With a test: it takes several objects, too, and the user says when it is enough. */
+  takesSeveral?: boolean
   /** Said when the user forces the command with a selection that does not do. */
   notReadyMessage?: string
   /** The command's button stands in the select menu; else in the output menu. */

@@ -12,9 +12,9 @@ export interface PendingCommand {
   readonly label: string
   /** Runs once the selection qualifies, and reads the selection itself. */
   readonly execute: () => void
+  /** Where it is more than one, the user says when it is enough. */
   readonly minimum: number
-  /** Replaces the count of selected objects as the test. */
-  readonly isReady: (() => boolean) | null
+  readonly isReady: () => boolean
   readonly notReadyMessage: string
   /** Its button stands in the select menu; else in the output menu. */
   readonly inSelectMenu: boolean

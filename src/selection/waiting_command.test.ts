@@ -55,7 +55,7 @@ test('a command for several objects waits for the finish button, which waits for
   const { startSelectionCommand, finishPendingCommand, select, ui, toasts, guides } = createCommands()
   let runs = 0
   select(1)
-  startSelectionCommand('临时群组', () => runs++, { minimum: 2, notReadyMessage: '至少 2 个' })
+  startSelectionCommand('临时群组', () => runs++, { needs: 2, notReadyMessage: '至少 2 个' })
   expect(ui.finishDrawingTool.disabled).toBe(true)
   finishPendingCommand({ force: true })
   expect(toasts().at(-1)).toBe('至少 2 个')
@@ -70,7 +70,7 @@ test('a command for several objects waits for the finish button, which waits for
 test('a selection of the wrong kind is dropped before the command waits', () => {
   const { startSelectionCommand, select, calls } = createCommands()
   select(2)
-  startSelectionCommand('修剪', () => expect.fail(), { isReady: () => false })
+  startSelectionCommand('修剪', () => expect.fail(), { needs: () => false })
   expect(calls[0]).toEqual(['selection.clearSelection'])
 })
 

@@ -1,6 +1,5 @@
 import type { App, Module } from './app.ts'
 import type { SelectionServices } from './services.ts'
-import type { PendingCommand } from './state.ts'
 
 /** Commands that need a selection: they run at once when it fits, else they wait until enough objects are picked. */
 export function createSelectionCommands({ ui, session, shell, selection, notices }: App) {
@@ -15,19 +14,22 @@ export function createSelectionCommands({ ui, session, shell, selection, notices
       shell.showToast('请先打开3DM模型')
       return false
     }
-    const { minimum = 1, isReady = null, notReadyMessage = '', inSelectMenu = false } = options
-    const command = { label, execute, minimum: Math.max(1, minimum), isReady, notReadyMessage, inSelectMenu }
-    if (isReadyToRun(command)) {
+    const { needs = 1, takesSeveral = false, notReadyMessage = '', inSelectMenu = false } = options
+    const [minimum, isReady] =
+      typeof needs === 'number'
+        ? [needs, () => selectedTargetCount() >= needs]
+        : [takesSeveral ? 2 : 1, needs]
+    if (isReady()) {
       execute()
       return true
     }
     cancelPendingCommand({ announce: false })
     // Enough objects, but of the wrong kind: the user starts afresh.
-    if (isReady && selectedTargetCount() >= command.minimum) selection.clearSelection()
+    if (selectedTargetCount() >= minimum) selection.clearSelection()
     shell.closeFloatingMenus()
-    state.pendingCommand = command
+    state.pendingCommand = { label, execute, minimum, isReady, notReadyMessage, inSelectMenu }
     shell.setToolMode('select')
-    const more = command.minimum > 1 ? '，选够后点完成' : ''
+    const more = minimum > 1 ? '，选够后点完成' : ''
     shell.showToast(`“${label}”已启动：现在请选择物件${more}`, 4200)
     return true
   }
@@ -35,7 +37,7 @@ export function createSelectionCommands({ ui, session, shell, selection, notices
   const finishPendingCommand: SelectionServices['finishPendingCommand'] = ({ force = false } = {}) => {
     const command = state.pendingCommand
     if (!command) return false
-    const ready = isReadyToRun(command)
+    const ready = command.isReady()
     // With several objects the user says when it is enough.
     if (ready && (command.minimum === 1 || force)) {
       dropPendingCommand()
@@ -63,10 +65,6 @@ export function createSelectionCommands({ ui, session, shell, selection, notices
     notices.tell('waitingCommandChanged')
   }
 
-  function isReadyToRun(command: PendingCommand): boolean {
-    return command.isReady ? command.isReady() : selectedTargetCount() >= command.minimum
-  }
-
   /** 0 as soon as anything selected is locked. */
   function selectedTargetCount(): number {
     return selection.transformableRoots().length
@@ -85,7 +83,7 @@ export function createSelectionCommands({ ui, session, shell, selection, notices
         : '请在模型中点选要执行命令的物件；选中后会立即进入下一步。',
       { stepLabel: `${count}/${minimum}${several ? '+' : ''}`, canFinish: several, cancelLabel: '取消命令' },
     )
-    ui.finishDrawingTool.disabled = several && !isReadyToRun(command)
+    ui.finishDrawingTool.disabled = several && !command.isReady()
   }
 
   return {

@@ -64,7 +64,7 @@ export function createAdvancedCommands(
       run()
     }
     selection.startSelectionCommand(label, runFromMenu, {
-      minimum,
+      needs: minimum,
       notReadyMessage: minimum > 1 ? `请至少选择 ${minimum} 个物件` : '请选择要处理的物件',
     })
   }
