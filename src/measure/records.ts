@@ -78,8 +78,8 @@ export interface MeasurementKindRecord {
   readonly title: string
   /** Said before the number of marks; "已完成" when not given. */
   readonly doneWord?: string
-  /** Null for a kind with a style dialog of its own. */
-  readonly style: StyleTexts | null
+  /** Labels of coordinates look different from all others, and are asked for in a dialog that shows it. */
+  readonly style: StyleTexts | 'coordinates'
   /** The steps of one group. */
   readonly steps: readonly MeasurementStep[]
   /** What is drawn of its marks; "lines" when not given. */

@@ -24,21 +24,21 @@ export function createStyleDialogs(
     return isKnown
   }
 
-  /** Coordinates have a dialog of their own: their labels look different from all others. */
   function openStyleDialog(tool: MeasuringTool) {
     shell.setToolMode('select')
     notices.tell('marksChanged')
     state.toolWaitingForStyle = tool
     const style = isSegmentLengthTool(tool) ? segmentLengthTexts[tool].style : kinds[tool].style
-    if (style) {
+    const isOfCoordinates = style === 'coordinates'
+    if (!isOfCoordinates) {
       ui.areaStyleTitle.textContent = style.title
       ui.areaStyleSummary.textContent = `注解点直接落在${style.place}；文本为橙色高对比显示。本次连续命令沿用选择，再次启动可重选。`
       ui.areaAnnotationSample.textContent = style.sample
       ui.areaTextSample.textContent = style.sample
     }
-    const [dialog, firstChoice] = style
-      ? [ui.areaStyleDialog, ui.chooseAreaAnnotation]
-      : [ui.pointCoordinateStyleDialog, ui.choosePointCoordinateAnnotation]
+    const [dialog, firstChoice] = isOfCoordinates
+      ? [ui.pointCoordinateStyleDialog, ui.choosePointCoordinateAnnotation]
+      : [ui.areaStyleDialog, ui.chooseAreaAnnotation]
     setShown(dialog, true)
     requestAnimationFrame(() => firstChoice.focus())
   }

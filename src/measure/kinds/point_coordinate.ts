@@ -39,7 +39,7 @@ export function createPointCoordinate(
   return {
     title: '点坐标',
     doneWord: '已标记',
-    style: null,
+    style: 'coordinates',
     steps,
 
     measureSelection: () =>
