@@ -111,6 +111,14 @@ test('the guide of every tool says what one finger does in the view that is work
   expect(app.ui.drawingGuideText.textContent).toContain('单指拖动旋转')
 })
 
+test('the quick settings of a view close with the model that they tell of', () => {
+  const { app } = openPanels()
+  app.pageControls.openQuadViewModePicker('iso')
+  expect(app.session.pageControls.modePickerView).toBe('iso')
+  app.opened.closeModel()
+  expect(app.session.pageControls.modePickerView).toBe('')
+})
+
 test('an edited text has the panels numbered anew once, and a moved one only if it numbers any', () => {
   const { app, panels } = openPanels()
   const { id } = app.edit.listTextRecords()[0]!

@@ -16,5 +16,6 @@ export function hearNotices({ notices, pageControls }: App) {
     pageControls.refreshToolPressedStates()
   })
   notices.hear('gesturesEnded', () => pageControls.resetGestures())
+  notices.hear('modelLeaves', () => pageControls.closeQuadViewModePicker({ restoreFocus: false }))
   notices.hear('modelGone', () => pageControls.resetQuadPointerGestures())
 }

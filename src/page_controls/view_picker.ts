@@ -63,7 +63,7 @@ export function createViewPicker(
 
   /** The sheet opens under a finger that is still down. When it lifts, some web views click what they find there. */
   function ignoreOpeningPress() {
-    openingPress.abort()
+    forgetOpeningPress()
     openingPress = new AbortController()
     const options = { capture: true, signal: openingPress.signal }
     const ignore = (event: MouseEvent) => {
@@ -71,7 +71,12 @@ export function createViewPicker(
       if (event.detail > 0) swallow(event)
     }
     ui.quadViewModePicker.addEventListener('click', ignore, options)
-    ui.quadViewModePicker.addEventListener('pointerdown', () => openingPress.abort(), options)
+    ui.quadViewModePicker.addEventListener('pointerdown', forgetOpeningPress, options)
+  }
+
+  /** Without a reason the browser makes an error for it, which remembers its callers, and with them a model that is just closed. */
+  function forgetOpeningPress() {
+    openingPress.abort('forgotten')
   }
 
   function closePickerOfOtherViews() {
@@ -83,7 +88,7 @@ export function createViewPicker(
   function closeQuadViewModePicker({ restoreFocus = true }: { restoreFocus?: boolean } = {}) {
     const { modePickerView: view, modePickerContext: context } = state
     setShown(ui.quadViewModePicker, false)
-    openingPress.abort()
+    forgetOpeningPress()
     Object.assign(state, { modePickerView: '', modePickerContext: '' })
     updateQuadViewTiles()
     pageControls.updateSingleViewTitle()
