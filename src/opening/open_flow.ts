@@ -117,6 +117,8 @@ export function createOpenFlow(app: App, parts: OpenFlowParts) {
     state.activeModelLoad = task
     if (lastFailure && startedAt - lastFailure.at < readingMs) untoldFailures.push(lastFailure.name)
     lastFailure = null
+    // What comes of the same file now is all that counts.
+    untoldFailures = untoldFailures.filter((name) => name !== sanitizeModelFileName(file.name))
     journal.begin(file)
     try {
       await loadAndShow(source, task, startedAt)

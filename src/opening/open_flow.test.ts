@@ -1,0 +1,72 @@
+import { Group } from 'three'
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { decodeStatistics } from '../../tests/support/decoded_records.ts'
+import { createFakeUi } from '../../tests/support/fake_elements.ts'
+import { createRecordingApp } from '../../tests/support/recording_app.ts'
+import { countLeftOut, countMissingObjects, type OpenedModelFacts } from './core/open_messages.ts'
+import { createOpenFlow } from './open_flow.ts'
+
+beforeEach(() => {
+  vi.stubGlobal('requestAnimationFrame', (draw: () => void) => setTimeout(draw))
+})
+afterEach(() => {
+  vi.restoreAllMocks()
+  vi.unstubAllGlobals()
+})
+
+const facts = {
+  tier: 'normal',
+  displayCount: 1,
+  surfaceCount: 0,
+  meshCount: 1,
+  annotationCount: 0,
+  hiddenBy: null,
+  leftOut: countLeftOut(decodeStatistics()),
+  missingObjects: countMissingObjects([], 0),
+} as OpenedModelFacts
+
+/** An app that plays reading and setting up. */
+function openApp() {
+  const { app: recording, calls } = createRecordingApp()
+  const app = { ...recording, ui: createFakeUi() }
+  const { opened } = app.session
+  app.navigation.lookThroughModel = () => [].values() as never
+  app.savedViews.offeredSnapshots = () => []
+  const quiet = () => new Proxy({}, { get: () => () => {} }) as never
+  const loader = { setDisplayQuality: () => loader, decodeObjects: async () => new Group(), dispose() {} }
+  const { openModel } = createOpenFlow(app, {
+    loadingScreen: quiet(),
+    admission: {
+      applyParserMemoryPolicy: async (task) => task.configureParser({} as never),
+      resolveReleaseDialog() {},
+    },
+    sceneSetup: {
+      *installModel(model) {
+        yield
+        opened.currentModel = model
+        return facts
+      },
+    },
+    initialDisplay: quiet(),
+    journal: quiet(),
+    notice: quiet(),
+    createParser: () => loader as never,
+    askBeforeReplacing: () => null,
+    onEnd() {},
+  })
+  const open = (readBuffer: () => ArrayBuffer) => openModel({ file: { name: 'a.3dm', size: 1 }, readBuffer })
+  const toast = () => calls.findLast(([name]) => name === 'shell.showToast')?.[1]
+  return { open, toast }
+}
+
+const sound = () => new ArrayBuffer(1)
+
+test('a file that opens is not told as one that failed, though it did a moment ago', async () => {
+  vi.spyOn(console, 'error').mockImplementation(() => {})
+  const { open, toast } = openApp()
+  const broken = () => {
+    throw new Error('broken')
+  }
+  expect([await open(broken), await open(sound)]).toEqual([false, true])
+  expect(toast()).not.toContain('未能打开')
+})
