@@ -104,10 +104,7 @@ export function createInitialDisplay({ session, display, views, opened }: App, l
     )
   }
 
-  /**
-   * Makes ready what the first picture needs. A cancel comes too late to go back: the former model is gone, and this one is open. It only
-   * ends the wait for the edges.
-   */
+  /** Makes ready what the first picture needs. A cancel comes too late to go back, and only ends the wait for the edges. */
   async function awaitInitialDisplayPreparation(task: ModelLoadTask) {
     const model = session.opened.currentModel
     if (hold || !model) return
@@ -124,7 +121,7 @@ export function createInitialDisplay({ session, display, views, opened }: App, l
     const show = (detail: string, progress: number) =>
       loadingScreen.setStage(3, '正在准备模型显示', detail, progress)
     show('模型已读取，正在准备显示', 94)
-    task.registerReadCancellation(() => show('模型已读取，马上显示', 99))
+    task.registerReadCancellation(() => loadingScreen.showTooLateToCancel(99))
     try {
       // What is left of the set-up took its time, too.
       await letPageWork()

@@ -138,6 +138,10 @@ export function createLoadingScreen({ ui, session, shell, display }: App) {
     enablePromptButtons(false)
   }
 
+  function showTooLateToCancel(progress: number) {
+    setStage(3, '正在准备模型显示', '模型已读取，马上显示', progress, true)
+  }
+
   function hide() {
     stopTicker()
     state.startedAt = 0
@@ -170,6 +174,7 @@ export function createLoadingScreen({ ui, session, shell, display }: App) {
     allowWaitPromptAgain,
     continueWaiting,
     showCancelling,
+    showTooLateToCancel,
     hide,
   }
 }

@@ -7,6 +7,9 @@ import { countLeftOut, countMissingObjects, type OpenedModelFacts } from './core
 import { createOpenFlow } from './open_flow.ts'
 
 beforeEach(() => {
+  // With each look at the clock so much time has passed that the set-up pauses.
+  let now = 0
+  vi.spyOn(performance, 'now').mockImplementation(() => (now += 30))
   vi.stubGlobal('requestAnimationFrame', (draw: () => void) => setTimeout(draw))
 })
 afterEach(() => {
@@ -25,11 +28,12 @@ const facts = {
   missingObjects: countMissingObjects([], 0),
 } as OpenedModelFacts
 
-/** An app that plays reading and setting up. */
-function openApp() {
+/** An app with a model open. Reading and setting up are played; `duringSetUp` happens once the open model has gone. */
+function openApp(duringSetUp = () => {}) {
   const { app: recording, calls } = createRecordingApp()
   const app = { ...recording, ui: createFakeUi() }
   const { opened } = app.session
+  opened.currentModel = new Group()
   app.navigation.lookThroughModel = () => [].values() as never
   app.savedViews.offeredSnapshots = () => []
   const quiet = () => new Proxy({}, { get: () => () => {} }) as never
@@ -42,6 +46,8 @@ function openApp() {
     },
     sceneSetup: {
       *installModel(model) {
+        opened.currentModel = null
+        duringSetUp()
         yield
         opened.currentModel = model
         return facts
@@ -56,10 +62,17 @@ function openApp() {
   })
   const open = (readBuffer: () => ArrayBuffer) => openModel({ file: { name: 'a.3dm', size: 1 }, readBuffer })
   const toast = () => calls.findLast(([name]) => name === 'shell.showToast')?.[1]
-  return { open, toast }
+  return { app, open, toast }
 }
 
 const sound = () => new ArrayBuffer(1)
+
+test('who cancels once the open model has gone gets the new one', async () => {
+  const { app, open, toast } = openApp(() => app.session.opening.activeModelLoad!.cancel())
+  expect(await open(sound)).toBe(true)
+  expect(app.session.opened.currentModel).not.toBeNull()
+  expect(toast()).toContain('已打开')
+})
 
 test('a file that opens is not told as one that failed, though it did a moment ago', async () => {
   vi.spyOn(console, 'error').mockImplementation(() => {})

@@ -138,7 +138,6 @@ export function createOpenFlow(app: App, parts: OpenFlowParts) {
 
     const data = await readSource(source, task)
     const model = await parseModel(data, source, task)
-    const installing = sceneSetup.installModel(model, file, secondsSinceStart)
     let progress = setupProgress
     let nextProgress = 0
     const rest = async () => {
@@ -148,14 +147,15 @@ export function createOpenFlow(app: App, parts: OpenFlowParts) {
         loadingScreen.setProgress(progress, true)
       }
       await letPageWork()
-      task.throwIfCancelled()
     }
-    await rest().catch((error) => {
-      // The set-up, which would free it, has not begun.
+    await rest()
+    if (task.cancelled) {
       disposeModelTree(model)
-      throw error
-    })
-    const facts = await inSlices(installing, rest)
+      throw makeLoadCancelledError()
+    }
+    // The set-up begins by closing the former model. Who cancels later gets this one, or would be left without any.
+    task.registerReadCancellation(() => loadingScreen.showTooLateToCancel(progress))
+    const facts = await inSlices(sceneSetup.installModel(model, file, secondsSinceStart), rest)
     shownAskedAt = source.askedAt
     const { displayCount, leftOut, hiddenBy } = facts
     const displayHint =
