@@ -14,7 +14,8 @@ const introduction = /^(?:板号|编号|构件号|(?:BOARD|PANEL)\s*NO(?![A-Z])\
 const numberWord = /^NO(?![A-Z])\.?\s*/i
 const trailingCount = /\s*=\s*\d+(?:\.\d+)?\s*(?:件|PCS?)?\s*$/i
 const plainNumber = /^[+-]?\d+(?:\.\d+)?$/
-const numberCharacters = /^[\p{L}\p{Nd}_.\-/()]+$/u
+/** A lone "/" or "-" is how tables say that there is none. */
+const numberCharacters = /^[_.\-/()]*[\p{L}\p{Nd}][\p{L}\p{Nd}_.\-/()]*$/u
 
 /** People type a hyphen, programs make longer dashes of it, and a minus sign looks the same. */
 export const anyDash = '[-\\u2010-\\u2015\\u2212\\ufe58\\ufe63\\uff0d]'

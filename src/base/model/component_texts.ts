@@ -16,11 +16,15 @@ export function mergeUserTexts(attributes: readonly (ObjectAttributes | undefine
 }
 
 /** The values of these keys, which stand as `boardNumberCompareKey` writes them. One text may list several values. */
-export function valuesUnderKeys(userTexts: ReadonlyMap<string, string>, keys: ReadonlySet<string>): string[] {
+export function valuesUnderKeys(
+  userTexts: ReadonlyMap<string, string>,
+  keys: ReadonlySet<string>,
+  separators = /[,，;；/|]/,
+): string[] {
   const values: string[] = []
   for (const [key, text] of userTexts) {
     if (!keys.has(boardNumberCompareKey(key))) continue
-    for (const value of text.split(/[,，;；/|]/)) if (value.trim()) values.push(value.trim())
+    for (const value of text.split(separators)) if (value.trim()) values.push(value.trim())
   }
   return values
 }
@@ -37,11 +41,11 @@ const boardKeys = new Set([
   'mark',
 ])
 
-/** The panel numbers that user texts state as such. */
+/** The panel numbers that user texts state as such. "LB-12/1" is one: its neighbours begin with the same piece. */
 export function statedBoardNumbers(userTexts: ReadonlyMap<string, string>): string[] {
   if (userTexts.size === 0) return []
-  return valuesUnderKeys(userTexts, boardKeys)
-    .map((value) => extractBoardNumber(value, true))
+  return valuesUnderKeys(userTexts, boardKeys, /[,，;；|]/)
+    .map((value) => extractBoardNumber(value.replace(/\s*\/\s*/g, '/'), true))
     .filter(Boolean)
 }
 

@@ -100,6 +100,7 @@ test.each<[string, Object3D, string]>([
   ['a long dash', panel({ name: 'GB–314' }), 'GB–314'],
   ['a hash', panel({ name: 'GB#315' }), 'GB#315'],
   ['a user text', panel({ name: '面板', userStrings: [['板号', '316']] }), '316'],
+  ['a slash in its user text', panel({ userStrings: [['板号', 'LB-12 / 1;GB-9']] }), 'LB-12/1'],
   ['the name of its block', placed({ block: 'GB-305' }, ...frameAndGlass()), 'GB-305'],
   [
     'its name before that of its block',
