@@ -30,6 +30,13 @@ test('the sixth snapshot pushes the oldest out', () => {
   expect(removeSnapshotRecord(renamed, '4').records).toHaveLength(4)
 })
 
+test('the snapshot with the earliest time falls off, though the clock was set back before it was saved', () => {
+  const savedOn = (day: number) => buildViewSession({ source, savedAt: `2026-09-0${day}T08:00:00.000Z` })
+  let history = addViewSnapshot(null, savedOn(3), snapshot('3'))
+  for (const day of [4, 5, 6, 1, 2]) history = addViewSnapshot(history, savedOn(day), snapshot(`${day}`))
+  expect(history.records.map(({ id }) => id)).toEqual(['2', '6', '5', '4', '3'])
+})
+
 test.each([
   ['another file', { ...source, name: '楼梯.3dm' }, null],
   ['another version of the file', { ...source, size: 1300 }, null],

@@ -187,7 +187,8 @@ export function addViewSnapshot(
   session: ViewSession,
   { id, name, thumbnail }: { id: string; name: string; thumbnail: string },
 ): ViewSessionHistory {
-  const others = (history?.records ?? []).filter((record) => record.id !== id)
+  // A clock that was set back has put them into another order.
+  const others = (history?.records ?? []).filter((record) => record.id !== id).sort(newestFirst)
   const added = { id, name, thumbnail, savedAt: session.savedAt, session }
   return normalizeViewSessionHistory({ source: session.source, records: [added, ...others] })
 }
