@@ -179,7 +179,9 @@ test('what a full storage refuses stays on the page and comes along with the nex
   expect(save('缝隙')).toContain('仅保留在本次查看')
   expect([notes(), state.refusedIssues.length]).toEqual([['折边', '缝隙'], 2])
   full.isFull = false
+  // A second window finds room first.
+  openFile(full.store).save('渗水')
   expect(save('缝隙')).toBe('现场问题已保存在本机')
-  expect([notes(), state.refusedIssues]).toEqual([['折边', '缝隙'], []])
-  expect(openFile(full.store).notes()).toEqual(['折边', '缝隙'])
+  expect([notes().sort(), state.refusedIssues]).toEqual([['折边', '渗水', '缝隙'], []])
+  expect(openFile(full.store).notes().sort()).toEqual(['折边', '渗水', '缝隙'])
 })

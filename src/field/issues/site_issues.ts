@@ -47,8 +47,8 @@ export function createSiteIssues(app: App, markedViews = app.markupTools.markedV
   /** Before a change: a second window of the app, which shows the same file, may have made others. */
   function takeInStoredIssues() {
     const file = session.opened.openFileInfo
-    const issues = state.refusedIssues.length > 0 ? null : file && readSiteIssues(pageStorage(), file)
-    if (issues) state.siteIssues = issues
+    const issues = file && readSiteIssues(pageStorage(), file)
+    if (issues) state.siteIssues = [...issues, ...state.refusedIssues].sort(byTime)
   }
 
   /**
