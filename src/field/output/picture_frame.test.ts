@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { footerHeightFor, paintFooter } from './picture_frame.ts'
+import { footerHeightFor, paintFooter, paintSiteWatermark } from './picture_frame.ts'
 
 const longest = '左'.repeat(250) + '\n'.repeat(30) + '右'.repeat(220)
 
@@ -20,4 +20,23 @@ test.each([
   const shown = written.map(({ text }) => text).join('')
   expect(shown).toContain(note.replaceAll('\n', ''))
   expect(written.at(-1)!.baseline).toBeLessThan(800 + height)
+})
+
+test.each<[string, Parameters<typeof paintSiteWatermark>[2], number[]]>([
+  ['nowhere', () => true, [194, 18]],
+  ['at the upper right', ({ left }) => left < 100, [18, 18]],
+  ['all along the top', ({ top }) => top > 100, [194, 754.25]],
+  ['everywhere', () => false, [194, 18]],
+])('with marks %s, the name of the maker takes the first free corner', (_, isFree, corner) => {
+  const places: number[][] = []
+  const pen = {
+    measureText: () => ({ width: 180 }),
+    roundRect: (left: number, top: number) => places.push([left, top]),
+    beginPath() {},
+    fill() {},
+    stroke() {},
+    fillText() {},
+  } as unknown as CanvasRenderingContext2D
+  paintSiteWatermark(pen, { width: 412, height: 800, pixelScale: 1 }, isFree)
+  expect(places).toEqual([corner])
 })

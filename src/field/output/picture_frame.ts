@@ -1,4 +1,5 @@
 import { wrapLines } from '../../base/markup/wrapped_lines.ts'
+import type { LabelBox } from '../../measure/records.ts'
 import { captureWatermark, siteFooterTitle, siteWatermark } from '../core/output_texts.ts'
 
 type Pen = CanvasRenderingContext2D
@@ -33,10 +34,14 @@ export function footerHeightFor(
   )
 }
 
-/** The maker's name in a box at the upper right. */
-export function paintSiteWatermark(pen: Pen, pictureWidth: number, pixelScale: number) {
+/** The maker's name in a box at the upper right, or in the next corner that is free. */
+export function paintSiteWatermark(
+  pen: Pen,
+  { width: viewWidth, height: viewHeight, pixelScale }: ViewSize,
+  isFree: (box: LabelBox) => boolean,
+) {
   const pixels = (length: number) => length * pixelScale
-  const widest = Math.min(0.72 * pictureWidth, pictureWidth - pixels(2 * margin)) - pixels(20)
+  const widest = Math.min(0.72 * viewWidth, viewWidth - pixels(2 * margin)) - pixels(20)
   let fontSize = Math.max(11, pixels(10))
   const textWidth = () => {
     pen.font = `700 ${fontSize}px sans-serif`
@@ -44,16 +49,16 @@ export function paintSiteWatermark(pen: Pen, pictureWidth: number, pixelScale: n
   }
   while (fontSize > 9 && textWidth() > widest) fontSize -= 1
   const width = Math.min(textWidth(), widest)
-  const right = pictureWidth - pixels(margin)
+  const [boxWidth, boxHeight] = [width + pixels(20), 1.25 * fontSize + pixels(14)]
+  const lefts = [viewWidth - pixels(margin) - boxWidth, pixels(margin)]
+  const tops = [pixels(margin), viewHeight - pixels(margin) - boxHeight]
+  const corners = tops.flatMap((top) =>
+    lefts.map((left) => ({ left, top, right: left + boxWidth, bottom: top + boxHeight })),
+  )
+  const { left, top, right } = corners.find(isFree) ?? corners[0]!
 
   pen.beginPath()
-  pen.roundRect(
-    right - width - pixels(20),
-    pixels(margin),
-    width + pixels(20),
-    1.25 * fontSize + pixels(14),
-    pixels(8),
-  )
+  pen.roundRect(left, top, boxWidth, boxHeight, pixels(8))
   pen.fillStyle = 'rgb(12 15 20 / 0.76)'
   pen.fill()
   pen.strokeStyle = 'rgb(255 122 26 / 0.56)'
@@ -62,7 +67,7 @@ export function paintSiteWatermark(pen: Pen, pictureWidth: number, pixelScale: n
   pen.fillStyle = '#ffb277'
   pen.textAlign = 'right'
   pen.textBaseline = 'top'
-  pen.fillText(siteWatermark, right - pixels(10), pixels(margin + 7), width)
+  pen.fillText(siteWatermark, right - pixels(10), top + pixels(7), width)
 }
 
 /** The maker's name in the lower right corner of a high-resolution capture. */

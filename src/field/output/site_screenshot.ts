@@ -1,5 +1,9 @@
+import { Box3 } from 'three'
 import { viewTitles } from '../../base/view/view_names.ts'
 import type { MarkedViews } from '../../markup_tools/marked_views.ts'
+import { overlap } from '../../measure/core/label_placement.ts'
+import type { LabelBox } from '../../measure/records.ts'
+import { createScreenOutline } from '../../selection/core/window_geometry.ts'
 import type { App } from '../app.ts'
 import { downloadFileName, pictureTitle, viewLostText } from '../core/output_texts.ts'
 import { componentInQuestion } from '../selected_component.ts'
@@ -27,20 +31,20 @@ export function createSiteScreenshot(app: App, { viewOfPicture, hiddenMarks }: M
     drawViewWithoutHandles()
     const { width, height } = ui.canvas
     const pixelScale = width / Math.max(1, ui.viewport.clientWidth)
-    const picture = document.createElement('canvas')
-    // Chinese characters look different in other languages.
-    picture.lang = document.documentElement.lang
-    const pen = picture.getContext('2d')
-    if (!pen) throw new Error('无法创建截图画布')
+    const [pen, marksPen] = [createPen(), createPen()]
+    const { canvas: picture } = pen
     const texts = footerTexts()
     const footer = footerHeightFor(pen, texts, { width, height, pixelScale })
     picture.width = width
     picture.height = Math.floor(height + footer)
     pen.drawImage(ui.canvas, 0, 0)
+    Object.assign(marksPen.canvas, { width, height })
     const camera = session.views.activeCamera
     const safe = measure.labelSafeArea(pixelScale)
-    const foldedCount = paintMarkups(pen, { camera, width, height, pixelScale, safe, taken: [] })
-    paintSiteWatermark(pen, width, pixelScale)
+    const foldedCount = paintMarkups(marksPen, { camera, width, height, pixelScale, safe, taken: [] })
+    // Where marks are all around, they lie over the maker's name.
+    paintSiteWatermark(pen, { width, height, pixelScale }, (corner) => isUnmarked(corner, marksPen))
+    pen.drawImage(marksPen.canvas, 0, 0)
     paintFooter(pen, texts, { top: height, width, height: footer, pixelScale })
     const hiddenCount = hiddenMarks().length
     const gaps = [
@@ -48,6 +52,19 @@ export function createSiteScreenshot(app: App, { viewOfPicture, hiddenMarks }: M
       hiddenCount > 0 && `；另有 ${hiddenCount} 个标记画在其他视图中，不在此图`,
     ]
     return { picture, gap: gaps.filter(Boolean).join('') }
+  }
+
+  /** Whether nothing was marked in a part of the view. What lies in a plane is in the scene, not among the painted marks. */
+  function isUnmarked(box: LabelBox, marksPen: CanvasRenderingContext2D): boolean {
+    const { left, top, right, bottom } = box
+    if (marksPen.getImageData(left, top, right - left, bottom - top).data.some(Boolean)) return false
+    const { width, height } = marksPen.canvas
+    return session.markupTools.planarMarkupGroup.children.every((mark) => {
+      const outline = createScreenOutline(session.views.activeCamera, width, height)
+      outline.addBox(new Box3().setFromObject(mark))
+      const seen = outline.result()
+      return !seen || !overlap(seen, box)
+    })
   }
 
   /** Markups are drawn over one view only. It stays the shown one afterwards. */
@@ -113,4 +130,13 @@ export function createSiteScreenshot(app: App, { viewOfPicture, hiddenMarks }: M
   }
 
   return { makeSiteScreenshot, siteScreenshotTitle }
+}
+
+function createPen(): CanvasRenderingContext2D {
+  const canvas = document.createElement('canvas')
+  // Chinese characters look different in other languages.
+  canvas.lang = document.documentElement.lang
+  const pen = canvas.getContext('2d')
+  if (!pen) throw new Error('无法创建截图画布')
+  return pen
 }
