@@ -1,12 +1,14 @@
-import { isMeasurement } from '../../base/markup/markup_record.ts'
+import { isFixedOnScreen, isMeasurement, type MarkupRecord } from '../../base/markup/markup_record.ts'
+import { projectToView } from '../../base/view/view_projection.ts'
+import { isAnchorNearViewport } from '../../markup_tools/core/label_geometry.ts'
 import type { App } from '../app.ts'
 import { componentInQuestion } from '../selected_component.ts'
 import type { FooterTexts } from './picture_frame.ts'
 
 /** What stands below the picture of field work. */
 export function createFooterTexts(app: App) {
-  const { ui, session } = app
-  const { markupsIn } = app.markList.places
+  const { ui, session, measure } = app
+  const { markupsIn, layerView, anchorPlace } = app.markList.places
 
   function footerTexts(): FooterTexts {
     const component = componentInQuestion(app)
@@ -20,7 +22,18 @@ export function createFooterTexts(app: App) {
   }
 
   /** The numbers of measurements speak for themselves. */
-  const markedNote = () => (markupsIn().every(isMeasurement) ? '' : '见箭头 / 文字标记')
+  const markedNote = () => (marksInPicture().every(isMeasurement) ? '' : '见箭头 / 文字标记')
+
+  const marksInPicture = () => markupsIn().filter(isInPicture)
+
+  /** What is bound to the model may stand far beside it. */
+  function isInPicture(markup: MarkupRecord): boolean {
+    if (isFixedOnScreen(markup)) return true
+    const view = layerView()
+    const measured = isMeasurement(markup) && measure.measurementLabelAnchor(markup)
+    const place = measured ? projectToView(measured, view) : anchorPlace(markup, view)
+    return place !== null && isAnchorNearViewport(place, view)
+  }
 
   /** Saving an issue empties the field, and a picture of its marks, or else its component, is about that issue still. */
   function savedNote(componentId: string): string {
@@ -29,10 +42,12 @@ export function createFooterTexts(app: App) {
     const { objectId, markups, note } = issue
     // What was measured for one component stays on the screen with the next.
     if (objectId && componentId && objectId !== componentId) return ''
-    const shown = markupsIn()
-    const areShown = markups.length > 0 && markups.every(({ id }) => shown.some((markup) => markup.id === id))
+    const shown = marksInPicture()
+    const own = markups.filter(isInPicture)
+    const areShown = own.length > 0 && own.every(({ id }) => shown.some((markup) => markup.id === id))
     // From another side its component is seen without them.
-    const isNothingNew = markups.length === 0 || shown.every(isMeasurement)
+    const isKnown = (markup: MarkupRecord) => isMeasurement(markup) || own.some(({ id }) => id === markup.id)
+    const isNothingNew = markups.length === 0 || shown.every(isKnown)
     return areShown || (isNothingNew && objectId !== '' && objectId === componentId) ? note : ''
   }
 
