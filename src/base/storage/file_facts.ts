@@ -24,8 +24,17 @@ export function isSameFile(one: FileFacts, other: FileFacts): boolean {
 
 /** Another version of a file, or the file under another name: probably, but only the user can say. */
 export function isProbablyVersionOf(one: FileFacts, other: FileFacts): boolean {
-  const isRenamed = one.size === other.size && one.lastModified === other.lastModified
-  return haveOneName(one, other) || (isRenamed && one.lastModified > 0)
+  if (haveOneName(one, other)) return true
+  if (one.size !== other.size || one.size === 0) return false
+  // The host app hands files over without a time.
+  const areTimesKnown = one.lastModified > 0 && other.lastModified > 0
+  return areTimesKnown ? one.lastModified === other.lastModified : haveLikeNames(one, other)
+}
+
+/** People add a date or a word when they rename a file. */
+function haveLikeNames(one: FileFacts, other: FileFacts): boolean {
+  const [name, otherName] = [one, other].map((file) => nameWithoutCopyNumber(file.name).replace(/\.\w+$/, ''))
+  return name!.includes(otherName!) || otherName!.includes(name!)
 }
 
 /**

@@ -56,7 +56,7 @@ function readValue(store: ListedStore | null, key: string, file: FileFacts): unk
     .replace(/\.\w+$/, '')
     .slice(0, 100)
     .trim()
-  const hints = [JSON.stringify(beginOfName).slice(0, -1), `"lastModified":${file.lastModified}`]
+  const hints = [JSON.stringify(beginOfName).slice(0, -1), `"size":${file.size}`]
   if (!text || !hints.some((hint) => text.includes(hint))) return null
   try {
     return JSON.parse(text)
