@@ -433,20 +433,23 @@ test('a plan of an earlier version comes back in its size, and is no free view',
   expect([singleViewPreset, orbitControls.enableRotate]).toEqual(['top', false])
 })
 
-test('a deleted mark comes back with its own panel and view when other ones are shown meanwhile', () => {
+test('a deleted mark comes back with its own panel and view when other ones are shown meanwhile, and so do its neighbours', () => {
   const { app, first, other, pan, marks } = marking()
-  const [deleted] = app.session.markList.markupRecords
+  app.markList.addMarkups([arrow('b')])
+  app.field.claimMarks()
   const { target } = app.session.views.orbitControls
   const { x } = target
-  app.markList.removeMarkups([deleted!])
-  pan(60)
-  app.field.returnMarkups([deleted!])
-  expect([marks(), target.x]).toEqual([['a'], x])
+  const undoDeletion = (meanwhile: () => void) => {
+    const deleted = app.session.markList.markupRecords.filter(({ id }) => id === 'a')
+    app.markList.removeMarkups(deleted)
+    meanwhile()
+    app.field.returnMarkups(deleted)
+  }
+  undoDeletion(() => pan(60))
+  expect([marks(), target.x]).toEqual([['a', 'b'], x])
 
-  app.markList.removeMarkups(app.session.markList.markupRecords)
-  app.selection.selectObject(other)
-  app.field.returnMarkups([deleted!])
-  expect([marks(), app.session.opened.primarySelectedObject]).toEqual([['a'], first])
+  undoDeletion(() => app.selection.selectObject(other))
+  expect([marks(), app.session.opened.primarySelectedObject]).toEqual([['a', 'b'], first])
   expect(app.session.field.unsavedIssues).toEqual([])
 })
 

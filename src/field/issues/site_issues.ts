@@ -155,10 +155,12 @@ export function createSiteIssues(app: App, markedViews = app.markupTools.markedV
       keptWhileHidden = { file, ids: new Set(unsavedIssues.map(({ id }) => id)) }
   }
 
-  /** Undoing shows what it changes. */
+  /** Undoing shows what it changes, with all else that waits for the same component and view. */
   function returnMarkups(markups: readonly MarkupRecord[]) {
     const waiting = unsaved.returnMarkups(markups).at(-1)
-    if (waiting) restoreUnsavedIssue(waiting)
+    if (!waiting) return
+    restoreUnsavedIssue(waiting)
+    unsaved.bringBackAbout(waiting.objectId)
   }
 
   async function askAndDelete(issue: StoredSiteIssue, remove: () => void) {

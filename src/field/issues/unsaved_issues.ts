@@ -56,11 +56,16 @@ export function createUnsavedIssues(app: App, markedViews: MarkedViews) {
     const isNext = id !== followedId
     followedId = id
     if (state.isIssueComingBack) return
-    const kept = state.unsavedIssues.filter(({ objectId }) => objectId === id)
-    const back = kept.filter(pointsRight)
+    const isKept = state.unsavedIssues.some(({ objectId }) => objectId === id)
+    if (bringBackAbout(id)) shell.showToast('该构件未保存的标记和备注已回到画面')
+    else if (isKept && isNext) shell.showToast('该构件有未保存的标记，可在“现场”中查看')
+  }
+
+  /** All that is kept for a component and points at it in this view. Answers whether there was any. */
+  function bringBackAbout(id: string): boolean {
+    const back = state.unsavedIssues.filter((issue) => issue.objectId === id && pointsRight(issue))
     for (const issue of back) bringBack(issue)
-    if (back.length > 0) shell.showToast('该构件未保存的标记和备注已回到画面')
-    else if (kept.length > 0 && isNext) shell.showToast('该构件有未保存的标记，可在“现场”中查看')
+    return back.length > 0
   }
 
   /** When one of several components is selected no longer, what was noted for all of them is about the rest. */
@@ -297,6 +302,7 @@ export function createUnsavedIssues(app: App, markedViews: MarkedViews) {
     takeOffScreen,
     returnMarkups,
     bringBack,
+    bringBackAbout,
     assign,
     clearNote,
     closeMarks,
