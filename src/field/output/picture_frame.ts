@@ -12,6 +12,8 @@ const footerShare = 0.18
 const noteTop = 97
 const noteLineHeight = 20
 const noteSize = 14
+/** In characters. */
+const shortestLayerEnd = 12
 
 /** A view in canvas pixels, with what lies below it. */
 interface ViewSize {
@@ -123,12 +125,22 @@ export function paintFooter(
   pen.fillRect(0, top, width, height)
   write(siteFooterTitle, 28, '#ff7a1a', 900, 15, 16)
   write(`文件：${texts.file}`, 52, '#ffffff', 700, 12, 13)
-  write(`构件：${texts.component}    图层：${texts.layer}`, 73, '#ffffff', 700, 12, 13)
+  // It is measured in the font of the line above, which is its own, too.
+  write(componentLine(pen, texts, widest), 73, '#ffffff', 700, 12, 13)
   const lines = noteLines(pen, texts, width, pixelScale)
   for (const [index, line] of lines.entries()) {
     write(line, noteTop + noteLineHeight * index, '#ffffff', 700, noteSize, noteSize)
   }
   write(texts.time, noteTop + noteLineHeight * lines.length, '#b9c0cc', 500, 10, 11)
+}
+
+/** Of a long layer name only the end is written: the outer layers matter less than the panel's number. */
+function componentLine(pen: Pen, { component, layer }: FooterTexts, widest: number): string {
+  const lineWith = (layerEnd: string) => `构件：${component}    图层：${layerEnd}`
+  let shown = layer
+  while (shown.length > shortestLayerEnd && pen.measureText(lineWith(shown)).width > widest)
+    shown = `…${shown.slice(2)}`
+  return lineWith(shown)
 }
 
 function noteLines(pen: Pen, { note }: FooterTexts, width: number, pixelScale: number): string[] {
