@@ -74,6 +74,25 @@ test('a closed curve is split by two taps, and nowhere else', () => {
   ])
 })
 
+test.each([
+  ['the selected one is trimmed', [3, 3], 0],
+  ['the other one is, once a tap beside the selected one meant it', [20, 3], 1],
+])('where two curves cross, %s', (_, distances, trimmed) => {
+  const curves = [joinedCurve(3), joinedCurve(3)] as const
+  const { app, select, shown } = openEditedModel(...curves)
+  select(curves[0])
+  app.edit.startDrawingTool('trim-curve')
+  distances.forEach((distancePx, index) => {
+    const hit = { point: [index + 0.5, 0, 0], step: 0 } as const
+    app.selection.seenCurvesNear = () => [
+      { ...hit, object: curves[1], distancePx: 0 },
+      { ...hit, object: curves[0], distancePx },
+    ]
+    app.session.shell.runningTool!.takeTap(tapAt)
+  })
+  expect(curves.filter((curve) => !shown().includes(curve))).toEqual([curves[trimmed]])
+})
+
 test('a curve is cut where the tap snaps to, if that place lies on it', () => {
   const curve = joinedCurve(3)
   const { app, model, tap } = openWithTaps(curve, curve)

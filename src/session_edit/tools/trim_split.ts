@@ -3,6 +3,8 @@ import { meetsItself } from '../../base/geometry/polyline.ts'
 import type { PointerRecord } from '../../base/interaction/pointer_samples.ts'
 import type { RunningTool } from '../../base/interaction/running_tool.ts'
 import { readLineWorldPoints } from '../../base/model/drawn_geometry.ts'
+import { reachBeside } from '../../measure/core/finger.ts'
+import type { CurveHit } from '../../selection/records.ts'
 import type { App } from '../app.ts'
 import {
   isUnseenStart,
@@ -47,13 +49,15 @@ interface CurveCutting extends RunningTool {
   readonly mode: keyof typeof toolTexts
   /** The first of the two places of a trim, or at which a closed curve is split. */
   first: (TappedPlace & { readonly curve: Object3D }) | null
+  /** What was selected when the tool was started, and the pieces of what was cut: at a crossing they are meant. */
+  readonly meant: Set<Object3D>
   /** A piece of each curve that was cut; undone ones too. */
   readonly done: Object3D[]
 }
 
 /** Cuts curves where they are tapped. The curve itself stays as it is: it is hidden, and its pieces stand in its place. */
 export function createTrimSplit(
-  { shell, selection, opened, edit }: App,
+  { session, shell, selection, opened, edit }: App,
   { queries, selected, geometry, steps, tapTools }: ToolParts,
 ) {
   function startTrimSplit(mode: CurveCutting['mode']) {
@@ -61,6 +65,7 @@ export function createTrimSplit(
     const cutting: CurveCutting = {
       mode,
       first: null,
+      meant: new Set(session.opened.selectedMembers),
       done: [],
       get points() {
         const first = firstPlace(this)
@@ -99,11 +104,21 @@ export function createTrimSplit(
   }
 
   function takeTap(cutting: CurveCutting, tap: PointerRecord) {
-    const [hit] = selection.seenCurvesNear(tap)
+    const hit = curveBelow(cutting, tap)
     const curve = hit?.object
     if (!curve || !selected.isCurve(curve)) shell.showToast('请点击要处理的曲线')
     else if (!queries.isOnItsOwn(curve)) shell.showToast('图块内曲线请先炸开图块后再处理')
     else cutAt(cutting, curve, tappedPlace(curve, tap, new Vector3(...hit.point)))
+  }
+
+  /** On a crossing a finger covers several curves. A second place is to be on the curve of the first. */
+  function curveBelow(cutting: CurveCutting, tap: PointerRecord): CurveHit | undefined {
+    const hits = selection.seenCurvesNear(tap)
+    const farthest = reachBeside(hits[0]?.distancePx ?? 0)
+    const first = firstPlace(cutting)
+    const isMeant = ({ object, distancePx }: CurveHit) =>
+      distancePx < farthest && (first ? object === first.curve : cutting.meant.has(object))
+    return hits.find(isMeant) ?? hits[0]
   }
 
   function tappedPlace(curve: Line, tap: PointerRecord, below: Vector3): TappedPlace {
@@ -169,6 +184,7 @@ export function createTrimSplit(
       })
     if (edit.performEdit({ label: `${name}曲线`, undo: showCurve, redo: showPieces })) return
     cutting.done.push(made[0]!)
+    for (const piece of made) cutting.meant.add(piece)
     cutting.first = null
     shell.vibrate(18)
     shell.showToast(`${done}${geometry.unseenNote(made)}`)
