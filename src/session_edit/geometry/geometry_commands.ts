@@ -36,7 +36,7 @@ const edgeOn = 0.1
 
 /** Makes new curves and surfaces from the selected ones. All work on what is displayed, not on the exact geometry of the file. */
 export function createGeometryCommands(
-  { shell, selection, markupTools, edit }: App,
+  { shell, selection, markupTools }: App,
   { selectedCurves, selectedMeshes }: SelectedGeometry,
   geometry: SessionGeometry,
 ) {
@@ -48,16 +48,15 @@ export function createGeometryCommands(
 
   function addCurves(name: string, curves: readonly NewCurve[]): Added {
     const made = makeCurves(name, curves)
-    return addObjects(`${name} ${made.length} 条`, made, 'curve')
+    return addObjects(`${name} ${made.length} 条`, made)
   }
 
   const addSurfaces = (name: string, surfaces: readonly NewSurface[]) =>
-    addObjects(`建立${name}`, makeSurfaces(name, surfaces), 'surface')
+    addObjects(`建立${name}`, makeSurfaces(name, surfaces))
 
   /** Adds all that a command made as one undo entry, and selects it. */
-  function addObjects(label: string, made: readonly Object3D[], kind: string): Added {
+  function addObjects(label: string, made: readonly Object3D[]): Added {
     if (!geometry.addToModel(label, made, selection.currentSelectionItems())) return { count: 0, unseen: '' }
-    edit.reselectObjects(made, kind, { preserveView: true })
     return { count: made.length, unseen: geometry.unseenNote(made) }
   }
 
@@ -122,11 +121,7 @@ export function createGeometryCommands(
       curves.length > 0 && `曲线 ${curves.length} 条`,
       surfaces.length > 0 && `曲面 ${surfaces.length} 个`,
     ]
-    const { count, unseen } = addObjects(
-      `重建${made.filter(Boolean).join('、')}`,
-      [...curves, ...surfaces],
-      'mixed',
-    )
+    const { count, unseen } = addObjects(`重建${made.filter(Boolean).join('、')}`, [...curves, ...surfaces])
     if (count === 0) {
       shell.showToast('请先选择曲线或曲面')
       return

@@ -296,16 +296,20 @@ test.each<[string, (edit: App['edit']) => void]>([
   ['offset', (edit) => edit.offsetSelectedCurves(2)],
   ['rebuilt', (edit) => edit.rebuildSelectedGeometry(5)],
   ['lofted', (edit) => edit.startDrawingTool('surface-loft')],
-])('undo selects again what was %s, also when something else was selected since', (_, command) => {
+])('undo selects again what was %s, and redo what came of it, whatever was selected since', (_, command) => {
   const [curve, opposite, other] = [joinedCurve(2), joinedCurve(2), joinedCurve(1)]
   opposite.position.y = 4
   const { app, model, select, selectedRoots } = openEditedModel(curve, opposite, other)
   select(curve, opposite)
   command(app.edit)
   expect(model.children.length).toBeGreaterThan(3)
+  const made = model.children.slice(3)
   select(other)
   app.edit.runHistoryStep('undo')
   expect(selectedRoots()).toEqual([curve, opposite])
+  select(other)
+  app.edit.runHistoryStep('redo')
+  expect(selectedRoots()).toEqual(made)
 })
 
 test('a curve and a surface that were rebuilt together are one step back', () => {

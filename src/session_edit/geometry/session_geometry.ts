@@ -198,24 +198,28 @@ export function createSessionGeometry(
   }
 
   /**
-   * Puts new objects into the model as one undo entry; false when there is nothing to add or it could not be recorded. Undo selects
-   * again what they were made from.
+   * Puts new objects into the model as one undo entry; false when there is nothing to add or it could not be recorded. With `madeFrom`
+   * they are selected, by redo as well, and undo selects again what they were made from. Without it the selection stays.
    */
   function addToModel(
     label: string,
     objects: readonly Object3D[],
-    madeFrom: readonly SelectionItem[] = [],
+    madeFrom?: readonly SelectionItem[],
   ): boolean {
     if (objects.length === 0) return false
     const undo = () =>
       changePresence(objects, () => {
         detach(objects)
-        selectAgain(madeFrom)
+        selectAgain(madeFrom ?? [])
       })
-    const redo = () => changePresence(objects, () => attach(objects))
+    const putIn = () => {
+      attach(objects)
+      if (madeFrom) edit.reselectObjects(objects, 'mixed', { preserveView: true })
+    }
+    const redo = () => changePresence(objects, putIn)
     // Also on a layer that is deleted, when there is no other: they come back with it.
     const add = () => {
-      attach(objects)
+      putIn()
       return true
     }
     return edit.performEdit({ label, undo, redo }, add) === ''

@@ -44,7 +44,7 @@ interface SurfaceSketch extends RunningTool {
 
 /** Sketches surfaces from selected curves and tapped points. */
 export function createSurfaceCommands(
-  { ui, session, shell, selection, views, edit }: App,
+  { ui, session, shell, selection, views }: App,
   { selected, geometry, tapTools }: ToolParts,
 ) {
   /** A surface that shows a picture asks for it first, and is started anew with it. */
@@ -108,9 +108,7 @@ export function createSurfaceCommands(
     const front = shape && withFrontTowards(tapTools.towardsEye(), shape)
     const surface = front && geometry.makeSurface(kind.label, front, { ...look, source: sources[0]?.curve })
     const madeFrom = sources.length > 0 ? selection.currentSelectionItems() : []
-    if (!surface || !geometry.addToModel(`建立${kind.label}`, [surface], madeFrom)) return null
-    edit.reselectObjects([surface], 'surface', { preserveView: true })
-    return surface
+    return surface && geometry.addToModel(`建立${kind.label}`, [surface], madeFrom) ? surface : null
   }
 
   function showPrompt({ kind, points }: SurfaceSketch) {
