@@ -11,7 +11,11 @@ test('a turn is counter-clockwise seen from the end of its axis, and leaves the 
   expect(rounded(new Vector3(12, 0, 1).applyMatrix4(turn))).toEqual([10, 2, 1])
   expect(rounded(end.clone().applyMatrix4(turn))).toEqual([10, 0, 5])
   expect(turnAboutLine(start, start, 90)).toBeNull()
-  expect(turnAboutLine(start, end, Number.NaN)).toBeNull()
+  expect([Number.NaN, 0, -360].map((degrees) => turnAboutLine(start, end, degrees))).toEqual([
+    null,
+    null,
+    null,
+  ])
 })
 
 const points = (...list: [number, number, number][]) => list.map((point) => new Vector3(...point))
