@@ -87,7 +87,6 @@ function wireGeometryParameters({ ui, session, edit, opened }: App) {
   ui.geometryParameterForm.addEventListener('submit', (event) => {
     event.preventDefault()
     const distance = Number(ui.geometryParameterValue.value) / (opened.millimetersPerModelUnit() ?? 1)
-    const pointCount = Math.min(512, Math.max(2, Number.parseInt(ui.geometryParameterCount.value, 10) || 16))
     switch (session.edit.geometryParameterCommand) {
       case 'offset-curve':
         edit.offsetSelectedCurves(distance)
@@ -96,7 +95,7 @@ function wireGeometryParameters({ ui, session, edit, opened }: App) {
         edit.offsetSelectedSurfaces(distance)
         break
       case 'rebuild':
-        edit.rebuildSelectedGeometry(pointCount)
+        edit.rebuildSelectedGeometry(Number(ui.geometryParameterCount.value))
         break
     }
     close()

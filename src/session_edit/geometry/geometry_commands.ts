@@ -1,6 +1,7 @@
 import { Box3, type Mesh, type Object3D, Vector3 } from 'three'
 import { boxCorners, boxEdges } from '../../base/geometry/box_corners.ts'
 import { normalOfCurve } from '../../base/geometry/flat_curve.ts'
+import { meetsItself } from '../../base/geometry/polyline.ts'
 import { drawnVertices, worldVertex } from '../../base/model/drawn_geometry.ts'
 import { computePreciseWorldBox } from '../../base/model/precise_bounds.ts'
 import type { App, Module } from '../app.ts'
@@ -30,6 +31,13 @@ interface Added {
 
 /** With more points to choose from, projecting a curve would take seconds. */
 const mostTargets = 30_000
+
+/** The copies would lie unseen on what they were made from. */
+const noDistance = '偏移距离请输入不为 0 的数'
+
+/** A closed curve ends on its first point: with fewer it would be no more than that. */
+const fewestPoints = { open: 2, closed: 3 }
+const mostPoints = 512
 
 /** A plane that leans less from another's normal, as a sine, has no upper side there. */
 const edgeOn = 0.1
@@ -66,14 +74,15 @@ export function createGeometryCommands(
       shell.showToast('请先选择一条或多条曲线')
       return
     }
-    // Without a distance the copies would lie unseen on the curves.
-    const offsets = distance
-      ? curves.map(({ curve, points }) => ({
-          points: offsetPolyline(points, distance, offsetNormal(points)),
-          type: curveTypeOf(curve),
-          source: curve,
-        }))
-      : []
+    if (!distance) {
+      shell.showToast(noDistance)
+      return
+    }
+    const offsets = curves.map(({ curve, points }) => ({
+      points: offsetPolyline(points, distance, offsetNormal(points)),
+      type: curveTypeOf(curve),
+      source: curve,
+    }))
     const { count, unseen } = addCurves('偏移曲线', offsets)
     const refused = curves.length - count
     const note = refused > 0 ? `；另有 ${refused} 条无法稳定偏移` : ''
@@ -100,21 +109,35 @@ export function createGeometryCommands(
       shell.showToast('请先选择曲面或多重曲面')
       return
     }
-    const offsets = distance
-      ? meshes.map((mesh) => ({ shape: meshShapeOf(mesh, distance), source: mesh }))
-      : []
+    if (!distance) {
+      shell.showToast(noDistance)
+      return
+    }
+    const offsets = meshes.map((mesh) => ({ shape: meshShapeOf(mesh, distance), source: mesh }))
     const { count, unseen } = addSurfaces('偏移曲面', offsets)
     if (count > 0) shell.showToast(`已按显示网格法线偏移 ${count} 个曲面预览；原始NURBS不改写${unseen}`, 5200)
     else shell.showToast('选择过大或缺少曲面法线，无法生成偏移预览')
   }
 
   function rebuildSelectedGeometry(pointCount: number) {
-    const resampled = selectedCurves().map(({ curve, points }) => ({
+    const [selected, meshes] = [selectedCurves(), selectedMeshes()]
+    if (selected.length === 0 && meshes.length === 0) {
+      shell.showToast('请先选择曲线或曲面')
+      return
+    }
+    const isClosed = selected.some(({ points }) => meetsItself(points))
+    const fewest = fewestPoints[isClosed ? 'closed' : 'open']
+    const isUsable = Number.isInteger(pointCount) && pointCount >= fewest && pointCount <= mostPoints
+    if (selected.length > 0 && !isUsable) {
+      shell.showToast(`${isClosed ? '闭合曲线的' : ''}点数请输入 ${fewest}–${mostPoints} 的整数`)
+      return
+    }
+    const resampled = selected.map(({ curve, points }) => ({
       points: resamplePolyline(points, pointCount),
       type: curveTypeOf(curve),
       source: curve,
     }))
-    const copied = selectedMeshes().map((mesh) => ({ shape: meshShapeOf(mesh), source: mesh }))
+    const copied = meshes.map((mesh) => ({ shape: meshShapeOf(mesh), source: mesh }))
     const curves = makeCurves('重建曲线', resampled)
     const surfaces = makeSurfaces('重建曲面', copied)
     const made = [
@@ -123,7 +146,7 @@ export function createGeometryCommands(
     ]
     const { count, unseen } = addObjects(`重建${made.filter(Boolean).join('、')}`, [...curves, ...surfaces])
     if (count === 0) {
-      shell.showToast('请先选择曲线或曲面')
+      shell.showToast('所选曲线没有长度，或曲面过大，无法重建')
       return
     }
     shell.showToast(

@@ -324,6 +324,28 @@ test('a curve and a surface that were rebuilt together are one step back', () =>
   expect(selectedRoots()).toEqual([curve, surface])
 })
 
+const line = [0, 0, 0, 9, 0, 0]
+const outline = [...line, 9, 7, 0, 0, 0, 0]
+
+test.each<[string, number[], (edit: App['edit']) => void, string]>([
+  ['one point', line, (edit) => edit.rebuildSelectedGeometry(1), '点数请输入 2–512 的整数'],
+  ['half a point', line, (edit) => edit.rebuildSelectedGeometry(2.5), '点数请输入 2–512 的整数'],
+  [
+    'an outline at one place',
+    outline,
+    (edit) => edit.rebuildSelectedGeometry(2),
+    '闭合曲线的点数请输入 3–512 的整数',
+  ],
+  ['an offset on the curve', line, (edit) => edit.offsetSelectedCurves(0), '偏移距离请输入不为 0 的数'],
+])('a number that would make %s is refused with the reason', (_, corners, command, reason) => {
+  const curve = joinedCurve(1)
+  curve.geometry.setAttribute('position', new Float32BufferAttribute(corners, 3))
+  const { app, model, select, toasts } = openEditedModel(curve)
+  select(curve)
+  command(app.edit)
+  expect([model.children, toasts().at(-1)]).toEqual([[curve], reason])
+})
+
 test.each([
   [1000, '距离（mm）'],
   [null, '距离（模型单位）'],
