@@ -61,6 +61,8 @@ const signsOfRivals: Readonly<Record<string, (other: Judged, best: Best) => bool
     other.kind === 'opening' &&
     isAboutAsNear(other, best) &&
     Math.abs(other.shown - best.shown) >= clearlyOtherPx,
+  /** The fingers came down right on two corners, as on the outer one of a wall and the inner one of the next. */
+  rightOn: (other) => other.kind === 'drawn' && other.miss < rightOnMiss && isBetweenCorners(other),
   /** The fingers reach it, and it is of quite another size, as in a row of roofs that touch. */
   otherSize: (other, best) =>
     (other.kind === 'whole' || other.kind === 'inside') &&
@@ -72,6 +74,9 @@ const signsOfRivals: Readonly<Record<string, (other: Judged, best: Best) => bool
 
 /** A finger rarely misses what it means by more, in pixels. */
 export const mostMissPx = 9
+
+/** Of two fingers that aim at what they hit, squared and added up as their other misses are. */
+const rightOnMiss = 3
 
 /** An opening that shows longer or shorter by less can't be told from the panel around it: nobody aims at it. */
 const clearlyOtherPx = 6
@@ -164,6 +169,9 @@ export const isLoose = ({ signs }: Distance) => signs.includes('loose')
 const isInReach = ({ worstMiss }: Distance) => worstMiss <= mostMissPx
 
 const isNearer = (one: Distance, other: Distance) => isInReach(one) && !isLoose(one) && one.miss < other.miss
+
+const isBetweenCorners = (distance: Distance) =>
+  !distance.start.step && !distance.end.step && !isLoose(distance)
 
 /** From a corner square to a line, and of what people rarely measure. */
 const isOdd = (distance: Distance) =>

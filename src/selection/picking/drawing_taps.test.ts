@@ -73,6 +73,14 @@ test('a distance is unsure where the fingers reach another outline as well, howe
   expect(tappedDistance([outline(150, 100), outline(140, 90)], from, to)).toEqual([300, false])
 })
 
+test('a distance is unsure where the fingers hit two corners that people rarely measure between', () => {
+  const room = (left: number, right: number) =>
+    line([left, -95], [right, -95], [right, 95], [left, 95], [left, -95])
+  const plan = [outline(150, 100), room(-145, -3), room(3, 145)]
+  expect(tappedDistance(plan, [-150, -100], [3, -95])).toEqual([142, true])
+  expect(tappedDistance(plan, [-148, -99], [1, -94])).toEqual([142, false])
+})
+
 test('the end of a line is found among many small corners, and is unsure there: any of them may be meant', () => {
   const zigzag = (corners: number) =>
     line(
