@@ -444,6 +444,27 @@ test('of such a block a distance finds the corners of the cut', () => {
   expect(labels()).toEqual(['距离 8,128 mm'])
 })
 
+test('on a cut the thickness of a panel is told from the joint beside it, though a box stands out farther down', () => {
+  const paint = new MeshBasicMaterial()
+  const panels = [-185, 0, 185].map((x) => {
+    const plate = new Mesh(new BoxGeometry(180, 200, 12), paint)
+    const box = new Mesh(new BoxGeometry(140, 50, 8).translate(0, 50, -10), paint)
+    const panel = new Group().add(plate, box)
+    panel.position.x = x
+    panel.userData = { isRhinoInstance: true }
+    return panel
+  })
+  const started = startTool('distance', panels)
+  cutAlong(started, new Plane(new Vector3(0, 1, 0), 0), ...panels.map(({ children }) => children[0] as Mesh))
+  const measure = (...places: readonly (readonly [number, number])[]) => {
+    for (const [x, z] of places) started.tap(x, z)
+    return started.labels().at(-1)
+  }
+  expect(measure([91, 7], [91, -7])).toBe('距离 304.8 mm')
+  expect(measure([92, 4], [92, -5])).toMatch('≈')
+  expect(measure([91, 8], [97, 7])).toBe('距离 127 mm')
+})
+
 test('a finger on the filled cut measures its face, and its sides', () => {
   const block = new Mesh(new BoxGeometry(200, 100, 200), new MeshBasicMaterial())
   const started = startTool('area', [block])

@@ -28,7 +28,10 @@ export function sortedBy(panels: TappedPanels, way: TappedWay): Distance {
   if (!panels.areOne(start.object, end.object)) return sorted('apart')
   if (isWhole(way, panels.pointsOf(start.object))) return sorted('whole')
   const areCorners = isCorner(start) && isCorner(end)
-  if (areCorners && panels.isOuter(start) && panels.isOuter(end)) return sorted('whole')
+  const areOuter = areCorners && panels.isOuter(start) && panels.isOuter(end)
+  if (areOuter && !start.isOnCut && !end.isOnCut) return sorted('whole')
+  // Where it is cut, a panel may be thinner than elsewhere.
+  if (areOuter && start.isOnCut && end.isOnCut) return sorted('whole', 'alongEdge')
   if (areCorners && panels.areOnOneEdge(start, end)) return sorted('opening', 'alongEdge')
   return sorted(panels.isOneSolid(start.object) ? 'opening' : 'inside', 'inside')
 }

@@ -9,7 +9,7 @@ import type { SnapCandidate } from '../records.ts'
 import { isOfSurface } from './snap_points.ts'
 
 /** What people see as one panel may be made of many parts, as a frame and its glass. */
-export function createTappedPanels({ opened }: App) {
+export function createTappedPanels({ session, opened }: App) {
   /** Sorts the solids that some fingers covered into panels. */
   function panelsAmong(solids: readonly Object3D[]) {
     const panelOf = joinParts([...new Set(solids)], (solid) => opened.componentBlockOf(solid) ?? solid)
@@ -36,9 +36,11 @@ export function createTappedPanels({ opened }: App) {
 
     /** Whether a corner or an edge belongs to the outline of its panel: a glass has inner ones. True for lines, which have no panel. */
     function isOuter(point: SnapCandidate): boolean {
-      const { object, worldPoint, step } = point
+      const { object, worldPoint, step, isOnCut } = point
       if (!isOfSurface(point)) return true
-      const along = step?.[1].clone().sub(step[0])
+      // A corner of a cut is an edge that one looks along.
+      const [plane] = isOnCut ? session.display.sectionClippingPlanes : []
+      const along = step?.[1].clone().sub(step[0]) ?? plane?.normal
       const answer =
         knownAnswers.get(point) ?? isOutermost(new Vector3(...worldPoint), pointsOf(object), along)
       knownAnswers.set(point, answer)
