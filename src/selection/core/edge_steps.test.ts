@@ -1,6 +1,6 @@
-import { BoxGeometry, Mesh } from 'three'
+import { BoxGeometry, Mesh, Vector3 } from 'three'
 import { expect, test } from 'vitest'
-import { isBetweenSteps } from './edge_steps.ts'
+import { isBetweenSteps, isOnRoundEdge } from './edge_steps.ts'
 
 type Place = [x: number, y: number, z: number]
 
@@ -33,4 +33,23 @@ test.each([
   const solid = new Mesh(new BoxGeometry(200, 200, 40))
   solid.userData = { objectType }
   expect(isBetweenSteps(solid, roundedWall().edges, [20, 0, 10])).toBe(isOnlyStep)
+})
+
+test('a rim of eight steps has corners, but none where the file has a circle', () => {
+  const onCircle = (part: number): Place => [
+    50 * Math.cos(2 * Math.PI * part),
+    50 * Math.sin(2 * Math.PI * part),
+    0,
+  ]
+  const rim = Array.from({ length: 9 }, (_, step) => onCircle(step / 8))
+  const steps = rim.slice(1).map((end, at) => [rim[at]!, end])
+  const edges = { positions: Float32Array.from(steps.flat(2)), normals: null }
+  const solid = new Mesh(new BoxGeometry(100, 100, 10))
+  const step = steps[1]!.map((end) => new Vector3(...end)) as [Vector3, Vector3]
+  const isRound = () => [isBetweenSteps(solid, edges, rim[1]!), isOnRoundEdge(solid, edges, step)]
+  expect(isRound()).toEqual([false, false])
+  const circle = Float32Array.from([0, 1, 2, 3].flatMap((third) => onCircle(third / 3)))
+  const fileEdges = { count: 0, positions: { array: circle }, edges: [4, 100 * Math.PI, 50, 2] }
+  solid.geometry.userData = { tavikFileEdges: fileEdges }
+  expect(isRound()).toEqual([true, true])
 })

@@ -1,15 +1,20 @@
 import { type Line, type Mesh, Vector3 } from 'three'
 import { bendAt, leastBend as leastCornerBend } from '../../base/geometry/bends.ts'
 import type { EdgeLines } from '../../base/geometry/feature_edges.ts'
+import { type FileEdge, fileEdgeAlong } from '../../base/geometry/file_edges.ts'
 import { isSharpLine } from '../../base/geometry/mesh_outline.ts'
+import { distanceToPolyline } from '../../base/geometry/polyline.ts'
 import { readLineWorldPoints } from '../../base/model/drawn_geometry.ts'
 import { dataOf } from '../../base/model/object_data.ts'
 
-/** In radians. What turns more from step to step is a polygon. */
+/** In radians. What turns more from step to step is a polygon, unless the file has a bend there. */
 const mostBend = (15.5 * Math.PI) / 180
 
 /** What turns less is straight: another edge that ends there makes it a corner. */
 const leastBend = Math.PI / 180
+
+/** A step of a bend passes beside its middle by more, as a part of the step's length. */
+const leastBulge = 5e-3
 
 /** Points so close together, as a part of the mesh's size, are one. */
 const samePlace = 1e-6
@@ -20,6 +25,8 @@ export function isBetweenSteps(mesh: Mesh, lines: EdgeLines, worldPoint: readonl
   // However finely a face is divided, nobody sees that. Only a mesh may have corners without an edge, where it is hardly folded.
   if (endsBeside(mesh, lines, place).length === 0) return dataOf(mesh).objectType !== 'Mesh' || isFlat(mesh)
   const { bend, ends } = straightestThrough(place)
+  const [before, after] = ends.map((end) => bendCutShort(mesh, place, end))
+  if (before && before === after) return true
   return bend <= mostBend && ends.some((next) => isAlike(straightestThrough(next).bend, bend))
 
   /** Of the edges that meet in a point the two that bend least. On a round edge the seam of its wall may end there, too. */
@@ -36,11 +43,20 @@ export function isBetweenSteps(mesh: Mesh, lines: EdgeLines, worldPoint: readonl
   }
 }
 
+/** The bent edge of the file that a step is drawn for, however coarsely; null also for the straight sides of one with corners. */
+function bendCutShort(mesh: Mesh, from: Vector3, to: Vector3): FileEdge | null {
+  const edge = fileEdgeAlong(mesh, { from: from.toArray(), to: to.toArray() })
+  if (!edge || edge.isStraight) return null
+  const middle = from.clone().lerp(to, 0.5)
+  return distanceToPolyline(edge.points, middle) > leastBulge * from.distanceTo(to) ? edge : null
+}
+
 const isAlike = (bend: number, other: number) => Math.abs(bend - other) <= other / 4 + 1e-3
 
 /** A step of a round edge cuts its arc short. A straight edge isn't one, though it may end where such steps begin. */
 export function isOnRoundEdge(mesh: Mesh, lines: EdgeLines, step: readonly [Vector3, Vector3]): boolean {
   const [from, to] = step.map((end) => mesh.worldToLocal(end.clone())) as [Vector3, Vector3]
+  if (bendCutShort(mesh, from, to)) return true
   return [
     [from, to],
     [to, from],
