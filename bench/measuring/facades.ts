@@ -12,6 +12,10 @@ const rows = 5
 
 /** How thick plates are. */
 const sheet = 6
+/** The same of plates with a window box. */
+const plate = 100
+/** Nobody measures a thickness that shows smaller, in pixels. */
+const leastThicknessPx = 8
 /** The radius of the holes in them. */
 const hole = 150
 /** The width and height of a window. */
@@ -75,6 +79,30 @@ export const panels = (
       }
     },
   )
+
+/** Plates in blocks that a window box stands out from, above the cut. */
+export function panelsWithWindowBoxes(joint: number): Scene {
+  const box: Box = [
+    [150, -50, 1800],
+    [width - 150, 0, 2700],
+  ]
+  const scene = panels(joint, [...solid(plate), box], 'blocks')
+  const kind = 'thickness on the cut'
+  const thicknesses = scene.sizes
+    .filter((size) => size.kind === 'width on the cut')
+    .map((size): KnownSize => {
+      const [x, y, z] = size.aims[0]!
+      return { ...size, kind, aims: [size.aims[0]!, [x, y + plate, z]], value: plate }
+    })
+  return {
+    ...scene,
+    sizes: [...scene.sizes, ...thicknesses],
+    isClear: (size, show) => {
+      const [front, back] = size.aims.map(show)
+      return size.kind !== kind || Math.hypot(back!.x - front!.x, back!.y - front!.y) > leastThicknessPx
+    },
+  }
+}
 
 /** Plates of 6 mm with a round hole in their middle. */
 export const platesWithHoles = (joint: number) =>

@@ -122,8 +122,10 @@ async function tryView(phone: Phone, name: string, scene: Scene, view: string, t
   const area = await areaOf(viewer, view, scene.side)
   const random = createRandom(`${name} ${view}`)
   const inView = view === 'cut' ? leftByCut(scene) : scene.sizes.filter(({ isOnCut }) => !isOnCut)
-  // In the middle of a drawing there may be nothing.
-  const focus = scene.isClear && inView[Math.floor(random() * inView.length)]!.aims[0]
+  // In the middle of a drawing there may be nothing, and the cut lies at the upper end of what it leaves.
+  const onCut = inView.filter(({ isOnCut }) => isOnCut)
+  const likely = onCut.length > 0 ? onCut : scene.isClear ? inView : []
+  const focus = likely.length > 0 ? likely[Math.floor(random() * likely.length)]!.aims[0] : undefined
   const trials: Omit<Trial, 'scene' | 'view'>[] = []
   for (const [zoom, pixels] of Object.entries(zoomLevels)) {
     await zoomTo(viewer, area, scene, Math.min(pixels, area.width / 2.2), focus)
