@@ -5,6 +5,7 @@ import type { SectionCaps } from '../display/section/section_caps.ts'
 import { sectionKeyOf } from '../display/section/section_clipping.ts'
 import type { SectionScene } from '../display/section/section_scene.ts'
 import { isShown, setExpanded, setPressed, setShown } from '../page/elements/element_state.ts'
+import type { HistoryEntry } from '../session_edit/records.ts'
 import type { App, Module } from './app.ts'
 
 /** What the depth field offers while no depth is set. */
@@ -218,18 +219,26 @@ export function createSectionPanel(
   /** The plane that goes may have been placed with care: undoing brings it back. */
   function replaceSectionPlane(label: string, replace: () => void) {
     const hadPlane = state.sectionPlanePlaced
-    let other = copyAsJson(sectionSnapshot(), null)
-    const exchange = () => {
-      const next = other
-      // Before anything can fail: the exchange that takes a failed one back must find it.
-      other = copyAsJson(sectionSnapshot(), null)
+    /** What undo and redo bring back. */
+    const planes: Record<'undo' | 'redo', SectionSnapshot | null> = { undo: null, redo: null }
+    const bringBack = (direction: 'undo' | 'redo') => () => {
+      const plane = planes[direction]
       resetSectionPlane()
-      if (next?.created) placeSectionPlane(next)
+      if (plane?.created) placeSectionPlane(plane)
       return true
     }
-    return edit.performEdit({ label, undo: exchange, redo: exchange, sparesModel: true }, () => {
+    const entry: HistoryEntry = {
+      label,
+      undo: bringBack('undo'),
+      redo: bringBack('redo'),
+      keepFor(wayBack) {
+        planes[wayBack] = copyAsJson(sectionSnapshot(), null)
+      },
+      sparesModel: true,
+    }
+    return edit.performEdit(entry, () => {
       replace()
-      return hadPlane && placeText(other) !== placeText(sectionSnapshot())
+      return hadPlane && placeText(planes.undo) !== placeText(sectionSnapshot())
     })
   }
 

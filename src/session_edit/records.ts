@@ -11,6 +11,8 @@ export interface HistoryEntry {
   readonly label: string
   readonly undo: () => StepOutcome
   readonly redo: () => StepOutcome
+  /** For what may change between two steps, and has to come back as it was: it is read here, before `undo` or `redo` changes it. */
+  readonly keepFor?: (wayBack: 'undo' | 'redo') => void
   /** Nothing of the model changes, as when the section plane moves. */
   readonly sparesModel?: boolean
 }
@@ -29,18 +31,20 @@ export interface HistorySnapshot {
   readonly applying: boolean
 }
 
+/** "failed": it went wrong, and all is as before; "half-done": taking it back went wrong, too. */
+export type StepFailure = 'failed' | 'half-done'
+
 export interface HistoryStepResult {
   /** An edit was undone or redone. */
   readonly ok: boolean
-  /** "busy", "empty" or "exception"; empty when it was done. */
-  readonly reason: string
+  /** Empty when it was done. */
+  readonly reason: '' | 'busy' | 'empty' | StepFailure
   /** Of the edit that was done, or failed. */
   readonly label?: string
-  readonly error?: Error
 }
 
 /**
- * Why an edit was not done. "unchanged": there was nothing to change; "failed": it went wrong, and was taken back;
+ * Why an edit was not done. "unchanged": there was nothing to change; "failed": it went wrong, which the user was told;
  * "not-recorded": it would have had no way back, so it was not begun.
  */
 export type EditRefusal = 'unchanged' | 'failed' | 'not-recorded'
@@ -49,7 +53,7 @@ export interface EditHistory {
   /** Stores an edit that has been applied; false for an entry that cannot be undone, and while a step runs. */
   record(entry: HistoryEntry): boolean
   /** Does an edit and stores it. `first`: what is done now, where that is more than a redo does. */
-  perform(entry: HistoryEntry, first?: () => StepOutcome): '' | EditRefusal
+  perform(entry: HistoryEntry, first?: () => StepOutcome): '' | EditRefusal | StepFailure
   undo(): HistoryStepResult
   redo(): HistoryStepResult
   /** False while a step runs. */

@@ -79,6 +79,6 @@ export function createRecordingApp(): { app: App; calls: [name: string, ...args:
     },
   )
   app.display.runSelectionTransition = (change) => change()
-  app.edit.performEdit = app.session.edit.sessionHistory.perform
+  app.edit.performEdit = app.session.edit.sessionHistory.perform as App['edit']['performEdit']
   return { app, calls }
 }

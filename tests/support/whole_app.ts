@@ -44,7 +44,7 @@ const quietDocument = {
   get documentElement() {
     return quietElement()
   },
-  createElement: quietElement,
+  createElement: (name: string) => (name === 'canvas' ? labelSurface.createCanvas() : quietElement()),
   createElementNS: quietElement,
   querySelector: () => null,
   querySelectorAll: () => [],

@@ -1,4 +1,5 @@
 import { isMeasurement } from '../../base/markup/markup_record.ts'
+import type { HistoryEntry } from '../../session_edit/records.ts'
 import type { App, Module } from '../app.ts'
 
 /** Deleting marks is a step of the history; what comes back with it goes where it belongs by then. */
@@ -22,18 +23,22 @@ export function createMarksDeletion({ session, shell, markList, markupTools, fie
       return present().length !== before
     }
     let removed = selected
-    const remove = () =>
-      change(() => {
-        removed = present()
-        markList.removeMarkups(removed)
-      })
+    const remove = () => change(() => markList.removeMarkups(present()))
     const bringBack = () =>
       change(() => {
         field.returnMarkups(removed.filter(({ id }) => !markList.findMarkup(id)))
         markList.selectMarkups(present().map(({ id }) => id))
       })
-    const label = `删除 ${counted}`
-    if (edit.performEdit({ label, undo: bringBack, redo: remove, sparesModel: true })) return
+    const entry: HistoryEntry = {
+      label: `删除 ${counted}`,
+      undo: bringBack,
+      redo: remove,
+      keepFor(wayBack) {
+        if (wayBack === 'undo') removed = present()
+      },
+      sparesModel: true,
+    }
+    if (edit.performEdit(entry)) return
     shell.showToast(`${selected.length > 1 ? `已删除 ${counted}` : `已删除选中的${kind}`}，可撤销`)
   }
 

@@ -49,20 +49,44 @@ test('an edit of which nothing is left is forgotten', () => {
   expect(history.snapshot()).toMatchObject({ undoCount: 0, redoCount: 1 })
 })
 
-test('an edit that fails says so, and does not hold up those before it', () => {
-  const log = vi.spyOn(console, 'error').mockImplementation(() => {})
+test.each([
+  ['undo', ['+newer', '-newer']],
+  ['redo', ['-newer', '+newer']],
+] as const)('a step that fails is taken back, and can be tried again (%s)', (direction, done) => {
+  const errors = vi.spyOn(console, 'error').mockImplementation(() => {})
+  const log: string[] = []
   const history = createEditHistory()
-  history.record(edit('older'))
-  history.record({
-    ...edit('newer'),
-    undo: () => {
-      throw new Error('no canvas')
-    },
-  })
-  expect(history.undo()).toMatchObject({ ok: false, reason: 'exception', label: 'newer' })
-  expect(history.undo()).toMatchObject({ ok: true, label: 'older' })
-  expect(log).toHaveBeenCalledOnce()
-  log.mockRestore()
+  const newer = edit('newer', log)
+  let isBroken = false
+  const tryTo = (step: 'undo' | 'redo') => () => {
+    if (isBroken) throw new Error('no canvas')
+    return newer[step]()
+  }
+  history.record(edit('older', log))
+  history.record({ ...newer, [direction]: tryTo(direction) })
+  if (direction === 'redo') history.undo()
+  const before = history.snapshot()
+  log.length = 0
+  isBroken = true
+  expect(history[direction]()).toEqual({ ok: false, reason: 'failed', label: 'newer' })
+  expect(history.snapshot()).toEqual(before)
+  isBroken = false
+  expect(history[direction]()).toMatchObject({ ok: true, label: 'newer' })
+  expect(log).toEqual(done)
+  errors.mockRestore()
+})
+
+test('what could not even be taken back is told as such', () => {
+  const errors = vi.spyOn(console, 'error').mockImplementation(() => {})
+  const fail = () => {
+    throw new Error('no canvas')
+  }
+  const history = createEditHistory()
+  expect(history.perform({ label: '', undo: fail, redo: fail })).toBe('half-done')
+  history.record({ label: '', undo: fail, redo: fail })
+  expect(history.undo().reason).toBe('half-done')
+  expect(history.snapshot()).toMatchObject({ undoCount: 1, redoCount: 0 })
+  errors.mockRestore()
 })
 
 test('an edit that fails half-way is taken back and not recorded, one that changes nothing is only not recorded', () => {

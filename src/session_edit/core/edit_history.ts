@@ -1,11 +1,14 @@
-import type { EditHistory, EditRefusal, HistoryEntry, HistoryStepResult, StepOutcome } from '../records.ts'
+import type { EditHistory, HistoryEntry, HistoryStepResult, StepFailure, StepOutcome } from '../records.ts'
+
+type Direction = 'undo' | 'redo'
 
 const LONGEST_HISTORY = 100
 
 /**
- * Does edits, undoes and redoes them. No edit ever holds up those before it: one that finds nothing to change is passed over,
- * and one that fails is taken back and left behind. Each goes to the other stack nevertheless, so that the order of the edits
- * stays what it was. While a step runs, nothing is recorded: what it calls would record itself as a new edit.
+ * Does edits, undoes and redoes them. One that finds nothing to change holds up none of those before it: it is passed over, and
+ * goes to the other stack, so that the order of the edits stays what it was. One that fails is taken back and stays where it is:
+ * those before it were made in a model that is not there again yet. While a step runs, nothing is recorded: what it calls would
+ * record itself as a new edit.
  */
 export function createEditHistory(limit = LONGEST_HISTORY): EditHistory {
   const undoStack: HistoryEntry[] = []
@@ -20,24 +23,25 @@ export function createEditHistory(limit = LONGEST_HISTORY): EditHistory {
     return true
   }
 
-  function perform(entry: HistoryEntry, first = entry.redo): '' | EditRefusal {
+  const perform: EditHistory['perform'] = (entry, first = entry.redo) => {
     if (applying) return 'not-recorded'
-    const outcome = attempt(first, entry.undo)
-    if (outcome instanceof Error) return 'failed'
+    const outcome = attempt({ ...entry, redo: first }, 'redo')
+    if (isFailure(outcome)) return outcome
     if (outcome !== true) return 'unchanged'
     return record(entry) ? '' : 'not-recorded'
   }
 
-  function step(direction: 'undo' | 'redo'): HistoryStepResult {
+  function step(direction: Direction): HistoryStepResult {
     if (applying) return { ok: false, reason: 'busy' }
     const [source, target] = direction === 'undo' ? [undoStack, redoStack] : [redoStack, undoStack]
     applying = true
     try {
-      for (let entry = source.pop(); entry; entry = source.pop()) {
+      for (let entry = source.at(-1); entry; entry = source.at(-1)) {
         const { label } = entry
-        const outcome = attempt(entry[direction], entry[direction === 'undo' ? 'redo' : 'undo'])
+        const outcome = attempt(entry, direction)
+        if (isFailure(outcome)) return { ok: false, reason: outcome, label }
+        source.pop()
         if (outcome !== 'gone') target.push(entry)
-        if (outcome instanceof Error) return { ok: false, reason: 'exception', label, error: outcome }
         if (outcome === true) return { ok: true, reason: '', label }
       }
     } finally {
@@ -72,17 +76,22 @@ export function createEditHistory(limit = LONGEST_HISTORY): EditHistory {
   }
 }
 
-/** What an operation did before it failed is taken back, as far as that can be done. */
-function attempt(operation: () => StepOutcome, takeBack: () => StepOutcome): StepOutcome | Error {
+const isFailure = (outcome: StepOutcome | StepFailure) => outcome === 'failed' || outcome === 'half-done'
+
+/** What a step did before it failed is taken back by the opposite step. */
+function attempt({ keepFor, ...steps }: HistoryEntry, direction: Direction): StepOutcome | StepFailure {
+  const opposite = direction === 'undo' ? 'redo' : 'undo'
+  if (tried(() => keepFor?.(opposite)) === 'failed') return 'failed'
+  const outcome = tried(steps[direction])
+  if (outcome !== 'failed') return outcome
+  return tried(steps[opposite]) === 'failed' ? 'half-done' : 'failed'
+}
+
+function tried<Result>(operation: () => Result): Result | 'failed' {
   try {
     return operation()
-  } catch (thrown) {
-    console.error('[Tavik session edit] edit failed', thrown)
-    try {
-      takeBack()
-    } catch (left) {
-      console.error('[Tavik session edit] edit not taken back', left)
-    }
-    return thrown instanceof Error ? thrown : new Error(String(thrown))
+  } catch (error) {
+    console.error('[Tavik session edit] step failed', error)
+    return 'failed'
   }
 }

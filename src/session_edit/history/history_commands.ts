@@ -11,7 +11,7 @@ import {
   transformSnapshotsDiffer,
 } from '../core/transform_snapshot.ts'
 import type { SessionEditParts } from '../parts.ts'
-import type { EditRefusal, HistoryEntry, StepOutcome, TransformSnapshot } from '../records.ts'
+import type { EditRefusal, HistoryEntry, StepFailure, StepOutcome, TransformSnapshot } from '../records.ts'
 import type { SelectionQueries } from '../selection_queries.ts'
 import type { EditSteps } from './edit_steps.ts'
 
@@ -31,8 +31,14 @@ export function createHistoryCommands(
   function performEdit(entry: HistoryEntry, first?: () => StepOutcome): '' | EditRefusal {
     const refusal = history.perform(entry, first)
     refreshHistoryButtons()
-    if (refusal === 'failed') shell.showToast(`未能完成“${entry.label}”，已恢复原状`)
-    return refusal
+    if (refusal !== 'failed' && refusal !== 'half-done') return refusal
+    tellFailure('完成', entry.label, refusal)
+    return 'failed'
+  }
+
+  function tellFailure(intent: string, label: string, failure: StepFailure) {
+    const left = failure === 'failed' ? '模型保持原状' : '模型可能只恢复了一部分，请检查'
+    shell.showToast(`未能${intent}“${label}”，${left}`, 4800)
   }
 
   function runHistoryStep(direction: 'undo' | 'redo'): boolean {
@@ -40,7 +46,7 @@ export function createHistoryCommands(
     if (session.shell.runningTool?.movesSelection) shell.setToolMode('select')
     edit.cancelGizmoGesture()
     const undoing = direction === 'undo'
-    const { ok, reason, label } = history[direction]()
+    const { ok, reason, label = '' } = history[direction]()
     refreshHistoryButtons()
     // The tools that go on making objects say how many there are.
     session.shell.runningTool?.showGuide?.()
@@ -49,8 +55,8 @@ export function createHistoryCommands(
       shell.showToast(`${undoing ? '已撤销' : '已重做'}：${label}（仅本次查看）`)
     } else if (reason === 'empty') {
       shell.showToast(undoing ? '没有可撤销的操作' : '没有可重做的操作')
-    } else if (label) {
-      shell.showToast(`未能${undoing ? '撤销' : '重做'}“${label}”，已跳过这一步`)
+    } else if (reason === 'failed' || reason === 'half-done') {
+      tellFailure(undoing ? '撤销' : '重做', label, reason)
     }
     return ok
   }

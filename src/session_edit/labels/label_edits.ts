@@ -16,8 +16,7 @@ export interface LabelState {
   readonly color: string
 }
 
-const refusals: Readonly<Record<EditRefusal, string>> = {
-  failed: '批量修改未完整执行，已恢复修改前状态',
+const refusals: Readonly<Record<Exclude<EditRefusal, 'failed'>, string>> = {
   unchanged: '所选标注没有改动',
   'not-recorded': '当前撤销记录不可用，没有修改',
 }
@@ -71,7 +70,7 @@ export function createLabelEdits(
       }
       return !after.every((state, index) => isSameLabel(state, before[index]!))
     })
-    if (refusal) shell.showToast(refusals[refusal])
+    if (refusal && refusal !== 'failed') shell.showToast(refusals[refusal])
     return !refusal
   }
 

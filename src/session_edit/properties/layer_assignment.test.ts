@@ -111,7 +111,7 @@ test('an edit that cannot be shown is taken back and not recorded', () => {
       if (calls++ === 0) throw new Error('broken')
       return reindexObjects(objects)
     }
-    expect(assign(opened, surface, 1, copy)).toBe('当前层级或属性已变化，操作未执行，请重新选择')
+    expect(assign(opened, surface, 1, copy)).toMatch(/^未能完成“.+个物件至图层“glass””，模型保持原状$/)
     expect(surface.userData.attributes).toBe(record)
     expect(shown()).toEqual([surface])
     app.opened.reindexObjects = reindexObjects

@@ -72,6 +72,7 @@ export function createLayerAssignment(
     const layerName = opened.layerDisplayName(layerIndex)
     const label = `${copy ? '复制' : '移动'} ${plan.roots.length} 个物件至图层“${layerName}”`
     const refusal = edit.performEdit({ label, ...(copy ? copyStepsOf(plan) : moveSteps(plan)) })
+    if (refusal === 'failed') return
     if (refusal) {
       shell.showToast(
         refusal === 'not-recorded'

@@ -88,7 +88,7 @@ export function createPropertiesEdit(
       redo: () => writeStates(roots, changes, items),
       undo: () => writeStates(roots, changes.map(reversed), items),
     })
-    return refusal === 'unchanged' ? null : refusal && '属性修改无法建立撤销记录，已恢复原状态。'
+    return refusal === 'unchanged' ? null : refusal && '属性未能修改，请重试。'
   }
 
   /** Only unlocked objects get here: without a lock in the form they stay as free as they are. */

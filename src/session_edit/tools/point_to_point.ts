@@ -110,6 +110,7 @@ export function createPointToPoint(
       ...copies.copySteps(before.roots, { place }),
     })
     shell.setToolMode('select')
+    if (refusal === 'failed') return
     if (refusal) shell.showToast('当前物件包含手机端无法安全复制的结构，本次操作未执行')
     else shell.showToast(`已复制 ${count} 个物件到目标点；副本仅保存在本次查看，原3DM文件未改写`, 5200)
   }
