@@ -11,9 +11,9 @@ test.each([
   ['changed', { size: 1300, lastModified: 9000 }, 'version'],
   ['changed and copied', { name: 'joints(1).3dm', size: 1300, lastModified: 0 }, 'version'],
   ['renamed', { name: '3号楼节点.3dm' }, 'version'],
-  ['renamed, and comes from the host app', { name: 'joints 0815.3dm', lastModified: 0 }, 'version'],
+  ['renamed, and comes from the host app', { name: '0815.3dm', lastModified: 0 }, 'version'],
   ['another one of the same size', { name: 'panels.3dm', lastModified: 9000 }, 'other'],
-  ['another one of the same size and without a time', { name: 'panels.3dm', lastModified: 0 }, 'other'],
+  ['another one without a time', { name: 'panels.3dm', size: 1300, lastModified: 0 }, 'other'],
   ['numbered by its author', { name: 'joints-1.3dm', lastModified: 9000 }, 'other'],
 ])('a file that was %s is known again', (_, change, relation) => {
   const file = { ...joints, ...change }

@@ -24,17 +24,10 @@ export function isSameFile(one: FileFacts, other: FileFacts): boolean {
 
 /** Another version of a file, or the file under another name: probably, but only the user can say. */
 export function isProbablyVersionOf(one: FileFacts, other: FileFacts): boolean {
-  if (haveOneName(one, other)) return true
-  if (one.size !== other.size || one.size === 0) return false
-  // The host app hands files over without a time.
-  const areTimesKnown = one.lastModified > 0 && other.lastModified > 0
-  return areTimesKnown ? one.lastModified === other.lastModified : haveLikeNames(one, other)
-}
-
-/** People add a date or a word when they rename a file. */
-function haveLikeNames(one: FileFacts, other: FileFacts): boolean {
-  const [name, otherName] = [one, other].map((file) => nameWithoutCopyNumber(file.name).replace(/\.\w+$/, ''))
-  return name!.includes(otherName!) || otherName!.includes(name!)
+  // The host app hands files over without a time. Two drawings hardly ever have as many bytes.
+  const mayHaveOneTime = one.lastModified === other.lastModified || !one.lastModified || !other.lastModified
+  const isRenamed = one.size === other.size && one.size > 0 && mayHaveOneTime
+  return haveOneName(one, other) || isRenamed
 }
 
 /**

@@ -76,7 +76,7 @@ test('snapshots of other versions are offered, and come in at their time', () =>
   addSnapshot(store, next, savedOn(2, next), given('二'))
   expect(snapshotsOfOtherVersions(store, { name: 'x.3dm', size: 1200, lastModified: 5000 })).toHaveLength(2)
   expect(snapshotsOfOtherVersions(store, { name: 'x.3dm', size: 1200, lastModified: 5001 })).toEqual([])
-  const fromHost = { name: '幕墙 0815.3dm', size: 1200, lastModified: 0 }
+  const fromHost = { name: '0815.3dm', size: 1200, lastModified: 0 }
   expect(snapshotsOfOtherVersions(store, fromHost)).toHaveLength(2)
   const offers = snapshotsOfOtherVersions(store, next)
   expect(offers.map(({ id, file: { size } }) => [id, size])).toEqual([
