@@ -1,4 +1,10 @@
-import { isFixedOnScreen, isMeasurement, type MarkupRecord } from '../../base/markup/markup_record.ts'
+import type { ScreenPoint } from '../../base/geometry/points.ts'
+import {
+  isFixedOnScreen,
+  isMeasurement,
+  isStroke,
+  type MarkupRecord,
+} from '../../base/markup/markup_record.ts'
 import { projectToView } from '../../base/view/view_projection.ts'
 import { isAnchorNearViewport } from '../../markup_tools/core/label_geometry.ts'
 import type { App } from '../app.ts'
@@ -7,8 +13,8 @@ import type { FooterTexts } from './picture_frame.ts'
 
 /** What stands below the picture of field work. */
 export function createFooterTexts(app: App) {
-  const { ui, session, measure } = app
-  const { markupsIn, layerView, anchorPlace } = app.markList.places
+  const { ui, session, measure, markList } = app
+  const { markupsIn, layerView, strokeEnds, textPlace } = markList.places
 
   function footerTexts(): FooterTexts {
     const component = componentInQuestion(app)
@@ -26,14 +32,20 @@ export function createFooterTexts(app: App) {
 
   const marksInPicture = () => markupsIn().filter(isInPicture)
 
-  /** What is bound to the model may stand far beside it. */
+  /** What is bound to the model may stand far beside the picture, or be deleted with its object. */
   function isInPicture(markup: MarkupRecord): boolean {
     if (isFixedOnScreen(markup)) return true
-    const view = layerView()
-    const measured = isMeasurement(markup) && measure.measurementLabelAnchor(markup)
-    const place = measured ? projectToView(measured, view) : anchorPlace(markup, view)
-    return place !== null && isAnchorNearViewport(place, view)
+    return !markList.isMarkupOnRemovedObject(markup) && placesOf(markup).some(isInView)
   }
+
+  function placesOf(markup: MarkupRecord): readonly (ScreenPoint | null)[] {
+    if (isStroke(markup)) return strokeEnds(markup, layerView()) ?? []
+    if (!isMeasurement(markup)) return [textPlace(markup, layerView())]
+    const anchor = measure.measurementLabelAnchor(markup)
+    return anchor ? [projectToView(anchor, layerView())] : []
+  }
+
+  const isInView = (place: ScreenPoint | null) => place !== null && isAnchorNearViewport(place, layerView())
 
   /** Saving an issue empties the field, and a picture of its marks, or else its component, is about that issue still. */
   function savedNote(componentId: string): string {
