@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { footerHeightFor, paintFooter, paintSiteWatermark } from './picture_frame.ts'
+import { footerHeightFor, paintFooter, paintSiteWatermarkBehind } from './picture_frame.ts'
 
 const longest = '左'.repeat(250) + '\n'.repeat(30) + '右'.repeat(220)
 
@@ -25,7 +25,7 @@ test.each([
   expect(written.at(-1)!.baseline).toBeLessThan(800 + height)
 })
 
-test.each<[string, Parameters<typeof paintSiteWatermark>[2], number[]]>([
+test.each<[string, Parameters<typeof paintSiteWatermarkBehind>[2], number[]]>([
   ['nowhere', () => true, [194, 18]],
   ['at the upper right', ({ left }) => left < 100, [18, 18]],
   ['all along the top', ({ top }) => top > 100, [194, 754.25]],
@@ -40,6 +40,6 @@ test.each<[string, Parameters<typeof paintSiteWatermark>[2], number[]]>([
     stroke() {},
     fillText() {},
   } as unknown as CanvasRenderingContext2D
-  paintSiteWatermark(pen, { width: 412, height: 800, pixelScale: 1 }, isFree)
+  paintSiteWatermarkBehind(pen, { width: 412, height: 800, pixelScale: 1 }, isFree)
   expect(places).toEqual([corner])
 })

@@ -36,8 +36,8 @@ export function footerHeightFor(
   )
 }
 
-/** The maker's name in a box at the upper right, or in the next corner that is free. */
-export function paintSiteWatermark(
+/** The maker's name in a box at the upper right, or in the next corner that is free. It goes behind what is there: its front comes first. */
+export function paintSiteWatermarkBehind(
   pen: Pen,
   { width: viewWidth, height: viewHeight, pixelScale }: ViewSize,
   isFree: (box: LabelBox) => boolean,
@@ -59,17 +59,17 @@ export function paintSiteWatermark(
   )
   const { left, top, right } = corners.find(isFree) ?? corners[0]!
 
-  pen.beginPath()
-  pen.roundRect(left, top, boxWidth, boxHeight, pixels(8))
-  pen.fillStyle = 'rgb(12 15 20 / 0.76)'
-  pen.fill()
-  pen.strokeStyle = 'rgb(255 122 26 / 0.56)'
-  pen.lineWidth = Math.max(1, pixelScale)
-  pen.stroke()
   pen.fillStyle = '#ffb277'
   pen.textAlign = 'right'
   pen.textBaseline = 'top'
   pen.fillText(siteWatermark, right - pixels(10), top + pixels(7), width)
+  pen.beginPath()
+  pen.roundRect(left, top, boxWidth, boxHeight, pixels(8))
+  pen.strokeStyle = 'rgb(255 122 26 / 0.56)'
+  pen.lineWidth = Math.max(1, pixelScale)
+  pen.stroke()
+  pen.fillStyle = 'rgb(12 15 20 / 0.76)'
+  pen.fill()
 }
 
 /** The maker's name in the lower right corner of a high-resolution capture. */

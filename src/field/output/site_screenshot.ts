@@ -10,7 +10,7 @@ import { componentInQuestion } from '../selected_component.ts'
 import { createFooterTexts } from './footer_texts.ts'
 import { downloadDataUrl, savePicture, shareFile, shareThroughHost } from './host_pictures.ts'
 import { createMarkupPainter } from './markup_painter.ts'
-import { footerHeightFor, paintFooter, paintSiteWatermark } from './picture_frame.ts'
+import { footerHeightFor, paintFooter, paintSiteWatermarkBehind } from './picture_frame.ts'
 import { encodePng } from './png_encoding.ts'
 
 const quadMessageMs = 4800
@@ -31,20 +31,23 @@ export function createSiteScreenshot(app: App, { viewOfPicture, hiddenMarks }: M
     drawViewWithoutHandles()
     const { width, height } = ui.canvas
     const pixelScale = width / Math.max(1, ui.viewport.clientWidth)
-    const [pen, marksPen] = [createPen(), createPen()]
-    const { canvas: picture } = pen
+    const picture = document.createElement('canvas')
+    // Chinese characters look different in other languages.
+    picture.lang = document.documentElement.lang
+    const pen = picture.getContext('2d')
+    if (!pen) throw new Error('无法创建截图画布')
     const texts = footerTexts()
     const footer = footerHeightFor(pen, texts, { width, height, pixelScale })
     picture.width = width
     picture.height = Math.floor(height + footer)
-    pen.drawImage(ui.canvas, 0, 0)
-    Object.assign(marksPen.canvas, { width, height })
     const camera = session.views.activeCamera
     const safe = measure.labelSafeArea(pixelScale)
-    const foldedCount = paintMarkups(marksPen, { camera, width, height, pixelScale, safe, taken: [] })
-    // Where marks are all around, they lie over the maker's name.
-    paintSiteWatermark(pen, { width, height, pixelScale }, (corner) => isUnmarked(corner, marksPen))
-    pen.drawImage(marksPen.canvas, 0, 0)
+    const foldedCount = paintMarkups(pen, { camera, width, height, pixelScale, safe, taken: [] })
+    // The marks come first, alone: so it can be seen which corner they leave free. All else goes behind them.
+    pen.globalCompositeOperation = 'destination-over'
+    paintSiteWatermarkBehind(pen, { width, height, pixelScale }, (corner) => isUnmarked(corner, pen))
+    pen.drawImage(ui.canvas, 0, 0)
+    pen.globalCompositeOperation = 'source-over'
     paintFooter(pen, texts, { top: height, width, height: footer, pixelScale })
     const hiddenCount = hiddenMarks().length
     const gaps = [
@@ -58,7 +61,7 @@ export function createSiteScreenshot(app: App, { viewOfPicture, hiddenMarks }: M
   function isUnmarked(box: LabelBox, marksPen: CanvasRenderingContext2D): boolean {
     const { left, top, right, bottom } = box
     if (marksPen.getImageData(left, top, right - left, bottom - top).data.some(Boolean)) return false
-    const { width, height } = marksPen.canvas
+    const { width, height } = ui.canvas
     return session.markupTools.planarMarkupGroup.children.every((mark) => {
       const outline = createScreenOutline(session.views.activeCamera, width, height)
       outline.addBox(new Box3().setFromObject(mark))
@@ -130,13 +133,4 @@ export function createSiteScreenshot(app: App, { viewOfPicture, hiddenMarks }: M
   }
 
   return { makeSiteScreenshot, siteScreenshotTitle }
-}
-
-function createPen(): CanvasRenderingContext2D {
-  const canvas = document.createElement('canvas')
-  // Chinese characters look different in other languages.
-  canvas.lang = document.documentElement.lang
-  const pen = canvas.getContext('2d')
-  if (!pen) throw new Error('无法创建截图画布')
-  return pen
 }
