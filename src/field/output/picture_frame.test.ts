@@ -1,28 +1,24 @@
 import { expect, test } from 'vitest'
-import { footerHeightFor, paintFooter, paintSiteWatermarkBehind } from './picture_frame.ts'
+import { layOutFooter, paintSiteWatermarkBehind } from './picture_frame.ts'
 
 const longest = '左'.repeat(250) + '\n'.repeat(30) + '右'.repeat(220)
 
 test.each([
-  ['折边', 148],
-  [longest, 377],
-])('a note stands whole below the picture, and nothing is squeezed by a long layer', (note, height) => {
-  const written: { text: string; baseline: number }[] = []
-  const pen = {
-    measureText: (text: string) => ({ width: 10 * text.length }),
-    fillRect() {},
-    fillText: (text: string, _: number, baseline: number) => written.push({ text, baseline }),
-  } as unknown as CanvasRenderingContext2D
+  ['a note', { note: '折边' }, 148],
+  ['a long note', { note: longest }, 377],
+  ['long names', { file: `${'东立面'.repeat(20)}.3dm`, component: '左侧收口铝板'.repeat(8) }, 153],
+])('%s can be read whole below a picture, and of a long layer the end', (_, given, height) => {
+  const pen = { measureText: (text: string) => ({ width: 10 * text.length }) } as CanvasRenderingContext2D
   const layer = `${'塔楼::'.repeat(20)}3F 面板`
-  const texts = { file: 'LB.3dm', component: 'GB-310', layer, note, time: '10:15' }
-  const view = { width: 412, height: 800, pixelScale: 1 }
-  expect(footerHeightFor(pen, texts, view)).toBe(height)
-  paintFooter(pen, texts, { ...view, top: 800, height })
-  const shown = written.map(({ text }) => text).join('')
-  expect(shown).toContain(note.replaceAll('\n', ''))
-  expect(shown).toMatch(/构件：GB-310 +图层：….*3F 面板/)
-  expect(Math.max(...written.map(({ text }) => 10 * text.length))).toBeLessThanOrEqual(412 - 2 * 18)
-  expect(written.at(-1)!.baseline).toBeLessThan(800 + height)
+  const texts = { file: 'LB.3dm', component: 'GB-310', layer, note: '', time: '10:15', ...given }
+  const footer = layOutFooter(pen, texts, { width: 412, height: 800, pixelScale: 1 })
+  const shown = footer.lines.map(({ text }) => text).join('')
+  for (const text of [texts.file, texts.component, texts.note])
+    expect(shown).toContain(text.replaceAll('\n', ''))
+  expect(shown).toMatch(/图层：….*3F 面板/)
+  expect(Math.max(...footer.lines.map(({ text }) => 10 * text.length))).toBeLessThanOrEqual(412 - 2 * 18)
+  expect(footer.height).toBe(height)
+  expect(footer.lines.at(-1)!.baseline).toBeLessThan(height)
 })
 
 test.each<[string, Parameters<typeof paintSiteWatermarkBehind>[2], number[]]>([

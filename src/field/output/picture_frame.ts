@@ -8,10 +8,8 @@ type Pen = CanvasRenderingContext2D
 const margin = 18
 const footerHeight = 148
 const footerShare = 0.18
-/** The first baseline of the note, and from there to the next one; the time stands below. Who gets the picture reads the note first. */
-const noteTop = 97
-const noteLineHeight = 20
-const noteSize = 14
+/** From one baseline to the next, and below the last. */
+const lineHeight = 20
 /** In characters. */
 const shortestLayerEnd = 12
 
@@ -20,20 +18,6 @@ interface ViewSize {
   readonly width: number
   readonly height: number
   readonly pixelScale: number
-}
-
-/** In canvas pixels: a long note gets the room that it needs. */
-export function footerHeightFor(
-  pen: Pen,
-  texts: FooterTexts,
-  { width, height, pixelScale }: ViewSize,
-): number {
-  const lines = noteLines(pen, texts, width, pixelScale).length
-  return Math.max(
-    footerHeight * pixelScale,
-    footerShare * height,
-    (noteTop + noteLineHeight * (lines + 1)) * pixelScale,
-  )
 }
 
 /** The maker's name in a box at the upper right, or in the next corner that is free. It goes behind what is there: its front comes first. */
@@ -99,53 +83,70 @@ export interface FooterTexts {
   readonly time: string
 }
 
-/** Says below the picture what it shows. What is too long for its line is squeezed, the note takes more lines. */
-export function paintFooter(
-  pen: Pen,
-  texts: FooterTexts,
-  { top, width, height, pixelScale }: { top: number; width: number; height: number; pixelScale: number },
-) {
+interface FooterLine {
+  readonly text: string
+  readonly font: string
+  readonly color: string
+  /** From the top of the footer. */
+  readonly baseline: number
+}
+
+/** In canvas pixels. */
+export interface Footer {
+  readonly height: number
+  readonly lines: readonly FooterLine[]
+}
+
+/** Says below the picture what it shows. Each text takes as many lines as it needs. */
+export function layOutFooter(pen: Pen, texts: FooterTexts, { width, height, pixelScale }: ViewSize): Footer {
   const pixels = (length: number) => length * pixelScale
   const widest = width - pixels(2 * margin)
-  const write = (
-    text: string,
-    baseline: number,
-    color: string,
-    weight: number,
-    size: number,
-    least: number,
-  ) => {
-    pen.fillStyle = color
-    pen.font = `${weight} ${Math.max(least, pixels(size))}px sans-serif`
-    pen.fillText(text, pixels(margin), top + pixels(baseline), widest)
+  const widthOf = (text: string) => pen.measureText(text).width
+  const lines: FooterLine[] = []
+  let baseline = 0
+  const write = (text: string, gap: number, color: string, weight: number, size: number, least: number) => {
+    const font = `${weight} ${Math.max(least, pixels(size))}px sans-serif`
+    pen.font = font
+    for (const [index, line] of wrapLines(text, widest, widthOf).filter(Boolean).entries()) {
+      baseline += pixels(index === 0 ? gap : lineHeight)
+      lines.push({ text: line, font, color, baseline })
+    }
   }
-  pen.textAlign = 'left'
-  pen.textBaseline = 'alphabetic'
+  write(siteFooterTitle, 28, '#ff7a1a', 900, 15, 16)
+  write(`文件：${texts.file}`, 24, '#ffffff', 700, 12, 13)
+  // It is measured in the font of the line above, which is its own, too.
+  write(componentLine(texts, widest, widthOf), 21, '#ffffff', 700, 12, 13)
+  // Who gets the picture reads the note first.
+  if (texts.note) write(`问题：${texts.note}`, 24, '#ffffff', 700, 14, 14)
+  write(texts.time, lineHeight, '#b9c0cc', 500, 10, 11)
+  const needed = baseline + pixels(lineHeight)
+  return { height: Math.max(pixels(footerHeight), footerShare * height, needed), lines }
+}
+
+export function paintFooter(
+  pen: Pen,
+  { lines, height }: Footer,
+  { top, width, pixelScale }: { readonly top: number; readonly width: number; readonly pixelScale: number },
+) {
   pen.fillStyle = 'rgb(12 15 20 / 0.96)'
   pen.fillRect(0, top, width, height)
-  write(siteFooterTitle, 28, '#ff7a1a', 900, 15, 16)
-  write(`文件：${texts.file}`, 52, '#ffffff', 700, 12, 13)
-  // It is measured in the font of the line above, which is its own, too.
-  write(componentLine(pen, texts, widest), 73, '#ffffff', 700, 12, 13)
-  const lines = noteLines(pen, texts, width, pixelScale)
-  for (const [index, line] of lines.entries()) {
-    write(line, noteTop + noteLineHeight * index, '#ffffff', 700, noteSize, noteSize)
+  pen.textAlign = 'left'
+  pen.textBaseline = 'alphabetic'
+  for (const { text, font, color, baseline } of lines) {
+    pen.font = font
+    pen.fillStyle = color
+    pen.fillText(text, margin * pixelScale, top + baseline)
   }
-  write(texts.time, noteTop + noteLineHeight * lines.length, '#b9c0cc', 500, 10, 11)
 }
 
 /** Of a long layer name only the end is written: the outer layers matter less than the panel's number. */
-function componentLine(pen: Pen, { component, layer }: FooterTexts, widest: number): string {
+function componentLine(
+  { component, layer }: FooterTexts,
+  widest: number,
+  widthOf: (text: string) => number,
+): string {
   const lineWith = (layerEnd: string) => `构件：${component}    图层：${layerEnd}`
   let shown = layer
-  while (shown.length > shortestLayerEnd && pen.measureText(lineWith(shown)).width > widest)
-    shown = `…${shown.slice(2)}`
+  while (shown.length > shortestLayerEnd && widthOf(lineWith(shown)) > widest) shown = `…${shown.slice(2)}`
   return lineWith(shown)
-}
-
-function noteLines(pen: Pen, { note }: FooterTexts, width: number, pixelScale: number): string[] {
-  if (!note) return []
-  pen.font = `700 ${noteSize * Math.max(1, pixelScale)}px sans-serif`
-  const widthOf = (text: string) => pen.measureText(text).width
-  return wrapLines(`问题：${note}`, width - 2 * margin * pixelScale, widthOf).filter(Boolean)
 }

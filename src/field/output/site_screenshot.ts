@@ -10,7 +10,7 @@ import { componentInQuestion } from '../selected_component.ts'
 import { createFooterTexts } from './footer_texts.ts'
 import { downloadDataUrl, savePicture, shareFile, shareThroughHost } from './host_pictures.ts'
 import { createMarkupPainter } from './markup_painter.ts'
-import { footerHeightFor, paintFooter, paintSiteWatermarkBehind } from './picture_frame.ts'
+import { layOutFooter, paintFooter, paintSiteWatermarkBehind } from './picture_frame.ts'
 import { encodePng } from './png_encoding.ts'
 
 const quadMessageMs = 4800
@@ -36,10 +36,9 @@ export function createSiteScreenshot(app: App, { viewOfPicture, hiddenMarks }: M
     picture.lang = document.documentElement.lang
     const pen = picture.getContext('2d')
     if (!pen) throw new Error('无法创建截图画布')
-    const texts = footerTexts()
-    const footer = footerHeightFor(pen, texts, { width, height, pixelScale })
+    const footer = layOutFooter(pen, footerTexts(), { width, height, pixelScale })
     picture.width = width
-    picture.height = Math.floor(height + footer)
+    picture.height = Math.floor(height + footer.height)
     const camera = session.views.activeCamera
     const safe = measure.labelSafeArea(pixelScale)
     const foldedCount = paintMarkups(pen, { camera, width, height, pixelScale, safe, taken: [] })
@@ -48,7 +47,7 @@ export function createSiteScreenshot(app: App, { viewOfPicture, hiddenMarks }: M
     paintSiteWatermarkBehind(pen, { width, height, pixelScale }, (corner) => isUnmarked(corner, pen))
     pen.drawImage(ui.canvas, 0, 0)
     pen.globalCompositeOperation = 'source-over'
-    paintFooter(pen, texts, { top: height, width, height: footer, pixelScale })
+    paintFooter(pen, footer, { top: height, width, pixelScale })
     const hiddenCount = hiddenMarks().length
     const gaps = [
       foldedCount > 0 && `；${foldedCount} 个尺寸太挤，只画了圆点，放大后再截图可见数字`,
