@@ -1,5 +1,7 @@
 import { Box3, type Object3D, OrthographicCamera, type Plane, Vector3 } from 'three'
+import type { NumberRange } from '../base/interaction/typed_number.ts'
 import type { ObjectSearchRecord } from '../base/model/object_search_record.ts'
+import type { LogicalAnnotation } from '../open_model/records.ts'
 import type { ViewCamera } from '../views/records.ts'
 import type { App, Module } from './app.ts'
 import type { ShownThing } from './records.ts'
@@ -9,6 +11,10 @@ import type { DisplayServices } from './services.ts'
 export const speck = 0.1
 /** So many small objects far from all others are there by mistake. */
 const fewStrays = 3
+
+/** In millimetres. Of a model that is hardly larger itself, this share of the longest length is the shortest one. */
+const shortestLength = 0.1
+const shortestShare = 0.001
 
 /** Without an object it is known to show. */
 type Extent = Pick<ObjectSearchRecord, 'box'> & { readonly object: Object3D | null }
@@ -64,6 +70,19 @@ export function createSceneBounds({ session, opened, display }: App) {
       state.visibleBoundsStale = false
     }
     return state
+  }
+
+  /** What is hidden now counts, too: nobody moves a panel less far because it is isolated. */
+  function lengthRange(name: string): NumberRange {
+    const { objectRecords, logicalAnnotations } = session.opened
+    const extents = [...objectRecords, ...logicalAnnotations.map(extentOf)]
+    const { drawnBounds, visibleBounds } = boundsOf(extents.map(({ box }) => ({ box, object: null })))
+    // What strayed far away may be brought back.
+    const farthest = Math.max(diagonalOf(drawnBounds), diagonalOf(visibleBounds) * (1 / speck - 1))
+    const millimeters = opened.millimetersPerModelUnit()
+    const max = roundedUp(farthest * (millimeters ?? 1))
+    const min = Math.min(shortestLength, max * shortestShare)
+    return { name, min, max, unit: millimeters ? 'mm' : '模型单位' }
   }
 
   /**
@@ -139,11 +158,9 @@ export function createSceneBounds({ session, opened, display }: App) {
   function* annotationExtents(
     isLeft: (member: Object3D, anchor: Vector3) => boolean = () => true,
   ): Generator<Extent & ShownThing> {
-    for (const { members, bounds, anchor, worldSpan } of session.opened.logicalAnnotations) {
-      if (!members.some((member) => isShown(member) && isLeft(member, anchor))) continue
-      const size = new Vector3().setScalar(worldSpan)
-      const box = bounds.isEmpty() ? new Box3().setFromCenterAndSize(anchor, size) : bounds
-      yield { box, object: null }
+    for (const annotation of session.opened.logicalAnnotations) {
+      const { members, anchor } = annotation
+      if (members.some((member) => isShown(member) && isLeft(member, anchor))) yield extentOf(annotation)
     }
   }
 
@@ -153,8 +170,20 @@ export function createSceneBounds({ session, opened, display }: App) {
     invalidateVisibleBounds,
     currentVisibleBounds,
     boundsToClip,
+    lengthRange,
     shownThings,
   } satisfies Module
+}
+
+/** To two digits, for the user to read. */
+function roundedUp(length: number): number {
+  const digit = 10 ** (Math.floor(Math.log10(length)) - 1)
+  return Math.ceil(length / digit) * digit
+}
+
+function extentOf({ bounds, anchor, worldSpan }: LogicalAnnotation): Extent & ShownThing {
+  const size = new Vector3().setScalar(worldSpan)
+  return { box: bounds.isEmpty() ? new Box3().setFromCenterAndSize(anchor, size) : bounds, object: null }
 }
 
 function firstOf<T>(all: readonly T[], most: number, isWanted: (one: T) => boolean): T[] {

@@ -1,6 +1,7 @@
 import type { Box3, Camera, LineSegments, Matrix4, Mesh, Object3D, Sprite, Vector3 } from 'three'
 import type { EdgeLines } from '../base/geometry/feature_edges.ts'
 import type { Point3 } from '../base/geometry/points.ts'
+import type { NumberRange } from '../base/interaction/typed_number.ts'
 import type { DisplayMode } from '../base/view/display_modes.ts'
 import type { SectionSnapshot } from '../base/view/section_snapshot.ts'
 import type { DisplaySettings } from '../base/view/settings_record.ts'
@@ -215,6 +216,12 @@ export interface DisplayServices {
 
   /** The same for the near and far planes of a camera: parallel views leave out what strayed far away. */
   boundsToClip(camera: ViewCamera): Box3
+
+  /**
+   * The lengths that make sense in the open model, as the user types them: what is larger, or moved farther, makes a speck of the model in
+   * any picture of both. Of a length that may be negative or zero the caller says so.
+   */
+  lengthRange(name: string): NumberRange
 
   /** Recomputes the scene's boxes after objects came, went, moved or changed. */
   updateSceneBounds(): void

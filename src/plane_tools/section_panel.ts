@@ -1,3 +1,4 @@
+import { readTypedNumber } from '../base/interaction/typed_number.ts'
 import { copyAsJson } from '../base/storage/stored_values.ts'
 import type { SectionSnapshot } from '../base/view/section_snapshot.ts'
 import type { SectionPlaneState, SectionScope } from '../display/records.ts'
@@ -91,7 +92,8 @@ export function createSectionPanel(
     ui.sectionClippingEnabled.checked = section.enabled
     ui.sectionClippingFlip.checked = section.flipped
     ui.sectionClippingCustomDepth.checked = section.customDepth
-    ui.sectionClippingDepth.value = String(section.depthMillimeters || suggestedDepthMm)
+    const depth = String(section.depthMillimeters || suggestedDepthMm)
+    Object.assign(ui.sectionClippingDepth, { defaultValue: depth, value: depth })
     ui.sectionClippingDepth.disabled = !section.customDepth
     ui.sectionClippingShowPlane.checked = section.viewportEnabled
     ui.sectionClippingCap.checked = section.capEnabled
@@ -125,7 +127,7 @@ export function createSectionPanel(
       enabled: ui.sectionClippingEnabled.checked,
       flipped: ui.sectionClippingFlip.checked,
       customDepth: ui.sectionClippingCustomDepth.checked,
-      depthMillimeters: Number(ui.sectionClippingDepth.value),
+      depthMillimeters: takeDepth(),
       viewportEnabled: ui.sectionClippingShowPlane.checked,
       capEnabled: ui.sectionClippingCap.checked,
       edgeEnabled: ui.sectionClippingEdges.checked,
@@ -137,6 +139,21 @@ export function createSectionPanel(
     if (rebuildMaterials) display.applySectionClipping()
     else display.scheduleSectionRefresh()
     edit.attachTransformGizmo()
+  }
+
+  const depthRange = () => display.lengthRange('剖切深度')
+
+  /** Where what was typed makes no sense, the depth stays as it was before. */
+  function takeDepth(): number {
+    const { value, defaultValue } = ui.sectionClippingDepth
+    const typed = value === defaultValue ? null : shell.takeNumber(value, depthRange())
+    return typed ?? Number(defaultValue)
+  }
+
+  /** The cut follows the typing. */
+  function previewTypedDepth() {
+    const typed = readTypedNumber(ui.sectionClippingDepth.value, depthRange())
+    if ('value' in typed) display.previewSectionDepth(typed.value)
   }
 
   function changeSection(change: Partial<SectionPlaneState>) {
@@ -262,6 +279,7 @@ export function createSectionPanel(
     closeSectionPanel,
     syncSectionPanel,
     applySectionPanelInputs,
+    previewTypedDepth,
     toggleSectionPlane,
     recenterSectionPlane,
     sectionSnapshot,

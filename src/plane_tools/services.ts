@@ -20,6 +20,9 @@ export interface PlaneToolsServices {
   /** Reads the panel into the state and cuts again. */
   applySectionPanelInputs(options?: { rebuildMaterials?: boolean }): void
 
+  /** Cuts as deep as it is typed so far, where that makes sense. */
+  previewTypedDepth(): void
+
   /** The plane as it is stored with a view. */
   sectionSnapshot(): SectionSnapshot
 

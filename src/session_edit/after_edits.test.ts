@@ -70,7 +70,7 @@ test('a new surface shows its edges as the others do', () => {
   const edges = () => picture().filter((line) => line.includes('edge')).length
   const before = edges()
   select(panels[0]!)
-  app.edit.rebuildSelectedGeometry(4)
+  app.edit.rebuildSelectedGeometry('4')
   app.selection.clearSelection()
   rest()
   expect([before > 0, edges()]).toEqual([true, 2 * before])

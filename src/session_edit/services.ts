@@ -217,14 +217,14 @@ export interface SessionEditServices {
   /** Handles a click among the advanced commands. */
   handleAdvancedCommandClick(event: Event): void
 
-  /** Offsets the selected curves by a typed distance. */
-  offsetSelectedCurves(distance: number): void
+  /** Offsets the selected curves by a distance as it was typed. False when nothing came of it; the user is told why. */
+  offsetSelectedCurves(typedDistance: string): boolean
 
-  /** Offsets the selected surfaces by a typed distance. */
-  offsetSelectedSurfaces(distance: number): void
+  /** The same with the selected surfaces. */
+  offsetSelectedSurfaces(typedDistance: string): boolean
 
-  /** Rebuilds the selection with a number of points. */
-  rebuildSelectedGeometry(pointCount: number): void
+  /** Rebuilds the selection with a number of points, as it was typed. False as above. */
+  rebuildSelectedGeometry(typedCount: string): boolean
 
   /** Hides the dialog for typed distances and counts. */
   closeGeometryParameterDialog(): void

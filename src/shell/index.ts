@@ -14,6 +14,7 @@ import { createSettingsStore } from './settings/store.ts'
 import { createSidePanels } from './side_panels.ts'
 import { createToolGuide } from './tool_guide.ts'
 import { createToolModes } from './tool_modes.ts'
+import { createTypedNumbers } from './typed_numbers.ts'
 import { createUnsavedWork } from './unsaved_work.ts'
 
 /** What everybody uses: messages, questions, dialogs, menus, the step guide, the running tool, settings. */
@@ -22,6 +23,7 @@ export function createShell(app: App): ShellParts {
     ...createFeedback(app),
     ...createRendererSetup(app),
     ...createSettingsStore(app),
+    ...createTypedNumbers(app),
     ...createQuestions(app),
     ...createSidePanels(app),
     ...createColorPicker(app),

@@ -1,5 +1,6 @@
 import type { PointerLike } from '../base/interaction/pointer_samples.ts'
 import type { RunningTool, SelectingMode } from '../base/interaction/running_tool.ts'
+import type { NumberRange } from '../base/interaction/typed_number.ts'
 import type { Appearance, DisplaySettings } from '../base/view/settings_record.ts'
 import type { UsageEventId, UsageOutcome } from './core/service_records.ts'
 import type { Question } from './questions.ts'
@@ -53,6 +54,9 @@ export interface ShellServices {
 
   /** Shows one line at the bottom; a new text replaces the old one. 2800 ms when no duration is given. */
   showToast(text: string, durationMs?: number): void
+
+  /** What the user typed, where it makes sense. Null where it doesn't, which the user is told with the reason. */
+  takeNumber(typed: string, range: NumberRange): number | null
 
   /** Runs work on objects; with many of them the text is shown first, and stays until the work is done or says more. */
   announceWork(text: string, objectCount: number, work: () => void): void

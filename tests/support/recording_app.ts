@@ -13,6 +13,7 @@ import { createRequireModel } from '../../src/open_model/require_model.ts'
 import { createSelected } from '../../src/open_model/selected.ts'
 import { createSession } from '../../src/session.ts'
 import { createSettingsStore } from '../../src/shell/settings/store.ts'
+import { createTypedNumbers } from '../../src/shell/typed_numbers.ts'
 import { createUnsavedWork } from '../../src/shell/unsaved_work.ts'
 import { createShownView } from '../../src/views/shown_view.ts'
 
@@ -58,7 +59,9 @@ export function createRecordingApp(): { app: App; calls: [name: string, ...args:
     opening: services('opening'),
     pageControls: services('pageControls'),
   }
-  Object.assign(app.shell, createUnsavedWork(app), { keepSettings: createSettingsStore(app).keepSettings })
+  Object.assign(app.shell, createUnsavedWork(app), createTypedNumbers(app), {
+    keepSettings: createSettingsStore(app).keepSettings,
+  })
   const bindings = createBindings(app)
   Object.assign(app.markList, createMarkupList(app), bindings, {
     bindings,

@@ -80,24 +80,20 @@ function wireProperties({ ui, shell, edit }: App) {
   })
 }
 
-function wireGeometryParameters({ ui, session, edit, opened }: App) {
+function wireGeometryParameters({ ui, session, edit }: App) {
   const close = () => edit.closeGeometryParameterDialog()
   onClick([ui.closeGeometryParameter, ui.cancelGeometryParameter, ui.geometryParameterBackdrop], close)
   wireDialogKeys(ui.geometryParameterDialog, close)
   ui.geometryParameterForm.addEventListener('submit', (event) => {
     event.preventDefault()
-    const distance = Number(ui.geometryParameterValue.value) / (opened.millimetersPerModelUnit() ?? 1)
-    switch (session.edit.geometryParameterCommand) {
-      case 'offset-curve':
-        edit.offsetSelectedCurves(distance)
-        break
-      case 'offset-surface':
-        edit.offsetSelectedSurfaces(distance)
-        break
-      case 'rebuild':
-        edit.rebuildSelectedGeometry(Number(ui.geometryParameterCount.value))
-        break
+    const { geometryParameterValue: distance, geometryParameterCount: count } = ui
+    const commands = {
+      '': () => false,
+      'offset-curve': () => edit.offsetSelectedCurves(distance.value),
+      'offset-surface': () => edit.offsetSelectedSurfaces(distance.value),
+      rebuild: () => edit.rebuildSelectedGeometry(count.value || count.placeholder),
     }
-    close()
+    // Another number may do.
+    if (commands[session.edit.geometryParameterCommand]()) close()
   })
 }

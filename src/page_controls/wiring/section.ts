@@ -10,7 +10,7 @@ export function wireSectionControls(app: App) {
   wireWorkplane(app)
 }
 
-function wireSectionPlane({ ui, planeTools, selection, display }: App) {
+function wireSectionPlane({ ui, planeTools, selection }: App) {
   ui.sectionPreviewButton.addEventListener('click', () => planeTools.openSectionPlaneFeature())
   ui.sectionClippingNewButton.addEventListener('click', () => {
     planeTools.closeSectionPanel()
@@ -36,11 +36,7 @@ function wireSectionPlane({ ui, planeTools, selection, display }: App) {
   for (const control of [ui.sectionClippingShowPlane, ui.sectionClippingName, ui.sectionClippingDepth]) {
     control.addEventListener('change', () => planeTools.applySectionPanelInputs({ rebuildMaterials: false }))
   }
-  ui.sectionClippingDepth.addEventListener('input', () => {
-    const text = ui.sectionClippingDepth.value.trim()
-    const depth = Number(text)
-    if (text !== '' && Number.isFinite(depth) && depth >= 0) display.previewSectionDepth(depth)
-  })
+  ui.sectionClippingDepth.addEventListener('input', () => planeTools.previewTypedDepth())
 }
 
 function wireSectionCreation({ ui, planeTools }: App) {

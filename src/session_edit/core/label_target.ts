@@ -1,4 +1,5 @@
 import type { Object3D, Sprite } from 'three'
+import type { NumberRange } from '../../base/interaction/typed_number.ts'
 import { dataOf } from '../../base/model/object_data.ts'
 import { isScreenSpaceLabel } from '../../base/model/object_kinds.ts'
 import { isWrittenType, type ObjectType } from '../../base/model/object_types.ts'
@@ -26,7 +27,7 @@ const defaultPixels = 22
 const defaultHeight = 1
 
 /** Sizes on the screen that the panels take. */
-export const screenSizes = { min: 12, max: 96 }
+export const screenSizes: NumberRange = { name: '屏幕字号', min: 12, max: 96, unit: 'px' }
 
 /** The first label of an object. */
 export function findLabelSprite(object: Object3D): Sprite | null {

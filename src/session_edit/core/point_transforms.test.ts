@@ -7,15 +7,9 @@ const rounded = (point: Vector3) => point.toArray().map((value) => Number(value.
 test('a turn is counter-clockwise seen from the end of its axis, and leaves the axis alone', () => {
   const start = new Vector3(10, 0, 0)
   const end = new Vector3(10, 0, 5)
-  const turn = turnAboutLine(start, end, 90)!
+  const turn = turnAboutLine(start, end, 90)
   expect(rounded(new Vector3(12, 0, 1).applyMatrix4(turn))).toEqual([10, 2, 1])
   expect(rounded(end.clone().applyMatrix4(turn))).toEqual([10, 0, 5])
-  expect(turnAboutLine(start, start, 90)).toBeNull()
-  expect([Number.NaN, 0, -360].map((degrees) => turnAboutLine(start, end, degrees))).toEqual([
-    null,
-    null,
-    null,
-  ])
 })
 
 const points = (...list: [number, number, number][]) => list.map((point) => new Vector3(...point))

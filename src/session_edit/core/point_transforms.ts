@@ -8,12 +8,8 @@ export function isSamePoint(one: Vector3, other: Vector3): boolean {
   return !(one.distanceTo(other) > shortestDistance)
 }
 
-/**
- * A turn about the line through two points, counter-clockwise seen from the second one; none when they are one point, or when all would
- * stay as it is.
- */
-export function turnAboutLine(start: Vector3, end: Vector3, degrees: number): Matrix4 | null {
-  if (isSamePoint(start, end) || !Number.isFinite(degrees) || degrees % 360 === 0) return null
+/** A turn about the line through two points, counter-clockwise seen from the second one. */
+export function turnAboutLine(start: Vector3, end: Vector3, degrees: number): Matrix4 {
   const axis = end.clone().sub(start).normalize()
   return new Matrix4()
     .makeTranslation(start)

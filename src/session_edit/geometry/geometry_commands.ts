@@ -2,6 +2,7 @@ import { Box3, type Mesh, type Object3D, Vector3 } from 'three'
 import { boxCorners, boxEdges } from '../../base/geometry/box_corners.ts'
 import { normalOfCurve } from '../../base/geometry/flat_curve.ts'
 import { meetsItself } from '../../base/geometry/polyline.ts'
+import { isNone } from '../../base/interaction/typed_number.ts'
 import { drawnVertices, worldVertex } from '../../base/model/drawn_geometry.ts'
 import { computePreciseWorldBox } from '../../base/model/precise_bounds.ts'
 import type { App, Module } from '../app.ts'
@@ -32,19 +33,18 @@ interface Added {
 /** With more points to choose from, projecting a curve would take seconds. */
 const mostTargets = 30_000
 
-/** The copies would lie unseen on what they were made from. */
-const noDistance = '偏移距离请输入不为 0 的数'
-
 /** A closed curve ends on its first point: with fewer it would be no more than that. */
-const fewestPoints = { open: 2, closed: 3 }
-const mostPoints = 512
+const pointCounts = {
+  open: { name: '点数', min: 2, max: 512, isWhole: true },
+  closed: { name: '闭合曲线的点数', min: 3, max: 512, isWhole: true },
+}
 
 /** A plane that leans less from another's normal, as a sine, has no upper side there. */
 const edgeOn = 0.1
 
 /** Makes new curves and surfaces from the selected ones. All work on what is displayed, not on the exact geometry of the file. */
 export function createGeometryCommands(
-  { shell, selection, markupTools }: App,
+  { shell, opened, selection, display, markupTools }: App,
   { selectedCurves, selectedMeshes }: SelectedGeometry,
   geometry: SessionGeometry,
 ) {
@@ -68,16 +68,21 @@ export function createGeometryCommands(
     return { count: made.length, unseen: geometry.unseenNote(made) }
   }
 
-  function offsetSelectedCurves(distance: number) {
+  /** In model units. Without a distance the copies would lie unseen on what they were made from. */
+  function takeDistance(typed: string): number | null {
+    const lengths = display.lengthRange('偏移距离')
+    const distance = shell.takeNumber(typed, { ...lengths, min: -lengths.max, changesNothing: isNone })
+    return distance && distance / (opened.millimetersPerModelUnit() ?? 1)
+  }
+
+  function offsetSelectedCurves(typedDistance: string): boolean {
     const curves = selectedCurves()
     if (curves.length === 0) {
       shell.showToast('请先选择一条或多条曲线')
-      return
+      return false
     }
-    if (!distance) {
-      shell.showToast(noDistance)
-      return
-    }
+    const distance = takeDistance(typedDistance)
+    if (distance === null) return false
     const offsets = curves.map(({ curve, points }) => ({
       points: offsetPolyline(points, distance, offsetNormal(points)),
       type: curveTypeOf(curve),
@@ -91,6 +96,7 @@ export function createGeometryCommands(
         ? `已偏移 ${count} 条曲线${note}；原3DM不变${unseen}`
         : '无法从当前显示曲线得到稳定偏移；请换一个距离',
     )
+    return count > 0
   }
 
   /** A flat curve stays in its own plane, also a frame that stands on the workplane; a straight one goes by the plane that is drawn on. */
@@ -103,35 +109,30 @@ export function createGeometryCommands(
     return (Math.abs(above) > edgeOn ? above : inFront) < 0 ? own.negate() : own
   }
 
-  function offsetSelectedSurfaces(distance: number) {
+  function offsetSelectedSurfaces(typedDistance: string): boolean {
     const meshes = selectedMeshes()
     if (meshes.length === 0) {
       shell.showToast('请先选择曲面或多重曲面')
-      return
+      return false
     }
-    if (!distance) {
-      shell.showToast(noDistance)
-      return
-    }
+    const distance = takeDistance(typedDistance)
+    if (distance === null) return false
     const offsets = meshes.map((mesh) => ({ shape: meshShapeOf(mesh, distance), source: mesh }))
     const { count, unseen } = addSurfaces('偏移曲面', offsets)
     if (count > 0) shell.showToast(`已按显示网格法线偏移 ${count} 个曲面预览；原始NURBS不改写${unseen}`, 5200)
     else shell.showToast('选择过大或缺少曲面法线，无法生成偏移预览')
+    return count > 0
   }
 
-  function rebuildSelectedGeometry(pointCount: number) {
+  function rebuildSelectedGeometry(typedCount: string): boolean {
     const [selected, meshes] = [selectedCurves(), selectedMeshes()]
     if (selected.length === 0 && meshes.length === 0) {
       shell.showToast('请先选择曲线或曲面')
-      return
+      return false
     }
     const isClosed = selected.some(({ points }) => meetsItself(points))
-    const fewest = fewestPoints[isClosed ? 'closed' : 'open']
-    const isUsable = Number.isInteger(pointCount) && pointCount >= fewest && pointCount <= mostPoints
-    if (selected.length > 0 && !isUsable) {
-      shell.showToast(`${isClosed ? '闭合曲线的' : ''}点数请输入 ${fewest}–${mostPoints} 的整数`)
-      return
-    }
+    const pointCount = shell.takeNumber(typedCount, isClosed ? pointCounts.closed : pointCounts.open)
+    if (pointCount === null) return false
     const resampled = selected.map(({ curve, points }) => ({
       points: resamplePolyline(points, pointCount),
       type: curveTypeOf(curve),
@@ -147,12 +148,13 @@ export function createGeometryCommands(
     const { count, unseen } = addObjects(`重建${made.filter(Boolean).join('、')}`, [...curves, ...surfaces])
     if (count === 0) {
       shell.showToast('所选曲线没有长度，或曲面过大，无法重建')
-      return
+      return false
     }
     shell.showToast(
       `已重建 ${curves.length} 条曲线、${surfaces.length} 个曲面显示副本；曲面控制点按当前显示网格保留${unseen}`,
       5800,
     )
+    return true
   }
 
   function intersectBoxes() {

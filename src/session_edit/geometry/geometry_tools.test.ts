@@ -154,10 +154,10 @@ test.each([
   const pieces = shown().filter((object) => object !== surface)
   expect(pieces).toHaveLength(2)
   select(pieces[1]!)
-  app.edit.offsetSelectedCurves(1)
+  app.edit.offsetSelectedCurves('1')
   const [offset] = selectedRoots()
   select(surface)
-  app.edit.rebuildSelectedGeometry(5)
+  app.edit.rebuildSelectedGeometry('5')
   expect(shown()).toEqual([surface, ...pieces, offset, selectedRoots()[0]])
   expect(shown().map(app.opened.layerIndexOf)).toEqual([0, 0, 0, 0, 0])
 })
@@ -293,8 +293,8 @@ test('the smallest box of flat things comes and goes with its two dimensions', (
 })
 
 test.each<[string, (edit: App['edit']) => void]>([
-  ['offset', (edit) => edit.offsetSelectedCurves(2)],
-  ['rebuilt', (edit) => edit.rebuildSelectedGeometry(5)],
+  ['offset', (edit) => edit.offsetSelectedCurves('2')],
+  ['rebuilt', (edit) => edit.rebuildSelectedGeometry('5')],
   ['lofted', (edit) => edit.startDrawingTool('surface-loft')],
 ])('undo selects again what was %s, and redo what came of it, whatever was selected since', (_, command) => {
   const [curve, opposite, other] = [joinedCurve(2), joinedCurve(2), joinedCurve(1)]
@@ -316,7 +316,7 @@ test('a curve and a surface that were rebuilt together are one step back', () =>
   const [curve, surface] = [joinedCurve(2), polysurface(1)]
   const { app, model, select, selectedRoots } = openEditedModel(curve, surface)
   select(curve, surface)
-  app.edit.rebuildSelectedGeometry(5)
+  app.edit.rebuildSelectedGeometry('5')
   expect(model.children).toHaveLength(4)
   expect(selectedRoots()).toEqual(model.children.slice(2))
   app.edit.runHistoryStep('undo')
@@ -328,15 +328,21 @@ const line = [0, 0, 0, 9, 0, 0]
 const outline = [...line, 9, 7, 0, 0, 0, 0]
 
 test.each<[string, number[], (edit: App['edit']) => void, string]>([
-  ['one point', line, (edit) => edit.rebuildSelectedGeometry(1), '点数请输入 2–512 的整数'],
-  ['half a point', line, (edit) => edit.rebuildSelectedGeometry(2.5), '点数请输入 2–512 的整数'],
+  ['one point', line, (edit) => edit.rebuildSelectedGeometry('1'), '点数请输入 2–512 的整数'],
+  ['half a point', line, (edit) => edit.rebuildSelectedGeometry('2.5'), '点数请输入 2–512 的整数'],
   [
     'an outline at one place',
     outline,
-    (edit) => edit.rebuildSelectedGeometry(2),
+    (edit) => edit.rebuildSelectedGeometry('2'),
     '闭合曲线的点数请输入 3–512 的整数',
   ],
-  ['an offset on the curve', line, (edit) => edit.offsetSelectedCurves(0), '偏移距离请输入不为 0 的数'],
+  ['an offset on the curve', line, (edit) => edit.offsetSelectedCurves('0'), '偏移距离为 0 时没有变化'],
+  [
+    'an offset out of sight',
+    line,
+    (edit) => edit.offsetSelectedCurves('-1e7'),
+    '偏移距离（模型单位）请输入 ±81 以内的数',
+  ],
 ])('a number that would make %s is refused with the reason', (_, corners, command, reason) => {
   const curve = joinedCurve(1)
   curve.geometry.setAttribute('position', new Float32BufferAttribute(corners, 3))
@@ -362,7 +368,7 @@ test.each([
 test('a copy of a drawn curve keeps its width', () => {
   const { app, model, select } = openEditedModel(joinedCurve(1))
   select(model.children[0]!)
-  app.edit.offsetSelectedCurves(2)
+  app.edit.offsetSelectedCurves('2')
   const [, offset] = model.children
   expect(placesOf(offset)).toEqual([
     [0, 2, 0],
@@ -381,7 +387,7 @@ test('a frame that stands on the workplane is offset in its own plane, and one t
   const { app, model, select, toasts } = openEditedModel(frame, small)
   select(frame, small)
   toasts()
-  app.edit.offsetSelectedCurves(1)
+  app.edit.offsetSelectedCurves('1')
   expect(model.children.slice(2).map(placesOf)).toEqual([
     [
       [1, 0, 1],

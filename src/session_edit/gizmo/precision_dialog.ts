@@ -1,15 +1,24 @@
 import { type Matrix4, type Object3D, Vector3 } from 'three'
 import { formatMeasurementNumber } from '../../base/geometry/formats.ts'
+import type { NumberRange } from '../../base/interaction/typed_number.ts'
 import { viewTitles } from '../../base/view/view_names.ts'
 import { isShown, setPressed, setShown } from '../../page/elements/element_state.ts'
 import type { App, Module } from '../app.ts'
 import { type GizmoHandle, modeWords } from '../core/gizmo_layout.ts'
 import { movedPivot } from '../core/gizmo_motion.ts'
 import { applyPivotDelta, captureTransformSnapshot } from '../core/transform_snapshot.ts'
-import { axisWord, readTypedValue, typedMoveLabel, typedValueFields } from '../core/typed_value.ts'
+import {
+  axisWord,
+  readTypedValue,
+  typedMoveLabel,
+  typedValueFields,
+  typedValueRange,
+} from '../core/typed_value.ts'
 import { areSameRoots, type SelectionQueries } from '../selection_queries.ts'
 import { createPrecisionViewport } from './precision_viewport.ts'
 import type { TransformGizmo } from './transform_gizmo.ts'
+
+const noChange = '数值没有产生变化，物件保持原位'
 
 /** What the dialog was opened for: the objects and the pivot as they stood then. */
 interface PrecisionRequest {
@@ -17,6 +26,7 @@ interface PrecisionRequest {
   readonly roots: readonly Object3D[]
   readonly startPivot: Matrix4
   readonly isLocal: boolean
+  readonly range: NumberRange
   /** Millimetres per model unit; null when unknown. */
   readonly unitScale: number | null
   readonly unit: string
@@ -24,7 +34,7 @@ interface PrecisionRequest {
 
 /** Takes the exact distance, angle or factor for a handle that was tapped. */
 export function createPrecisionDialog(
-  { ui, session, shell, edit, opened }: App,
+  { ui, session, shell, display, edit, opened }: App,
   { transformTargets }: SelectionQueries,
   { pivot, figure }: TransformGizmo,
 ) {
@@ -46,6 +56,7 @@ export function createPrecisionDialog(
       roots: transformTargets().roots,
       startPivot: pivot.matrixWorld.clone(),
       isLocal: figure.isLocal,
+      range: typedValueRange(mode, display.lengthRange(typedValueFields.translate.label)),
       unitScale,
       unit: { translate: lengthUnit, rotate: '°', scale: '倍' }[mode],
     }
@@ -60,7 +71,7 @@ export function createPrecisionDialog(
   }
 
   function fillDialog(
-    { handle, startPivot, isLocal, unitScale, unit }: PrecisionRequest,
+    { handle, startPivot, isLocal, range, unitScale, unit }: PrecisionRequest,
     lengthUnit: string,
   ) {
     const { mode, axis } = handle
@@ -71,13 +82,17 @@ export function createPrecisionDialog(
       .multiplyScalar(unitScale ?? 1)
       .toArray()
       .map(formatMeasurementNumber)
-    const { label, initial, min, placeholder } = typedValueFields[mode]
+    const { label, initial, placeholder } = typedValueFields[mode]
     ui.transformPrecisionTitle.textContent = `精确${modeWords[mode]} · ${axisWord(axis)}`
     ui.transformPrecisionContext.textContent = `${view} · ${isLocal ? '局部坐标' : '世界坐标'}`
     ui.transformPrecisionPivot.textContent = `当前基点 X ${x} · Y ${y} · Z ${z} ${lengthUnit}`
     ui.transformPrecisionInputLabel.textContent = label
     ui.transformPrecisionUnit.textContent = unit
-    Object.assign(ui.transformPrecisionInput, { value: initial, min, placeholder })
+    Object.assign(ui.transformPrecisionInput, {
+      value: initial,
+      min: String(range.min),
+      placeholder,
+    })
     setShown(ui.transformPrecisionDirection, mode !== 'scale')
     ui.transformPrecisionError.textContent = ''
     setPrecisionDirection(1)
@@ -95,10 +110,10 @@ export function createPrecisionDialog(
   function applyPrecisionInput(event: Event) {
     event.preventDefault()
     if (!request) return
-    const { handle, roots, unit } = request
-    const typed = readTypedValue(handle.mode, ui.transformPrecisionInput.value)
-    if ('error' in typed) {
-      ui.transformPrecisionError.textContent = typed.error
+    const { handle, roots, range, unit } = request
+    const typed = readTypedValue(ui.transformPrecisionInput.value, range)
+    if ('refusal' in typed && !typed.changesNothing) {
+      ui.transformPrecisionError.textContent = typed.refusal
       ui.transformPrecisionInput.focus()
       return
     }
@@ -106,9 +121,9 @@ export function createPrecisionDialog(
       ui.transformPrecisionError.textContent = '当前选择已变化，请重新轻点操作轴手柄'
       return
     }
-    if (typed.value === (handle.mode === 'scale' ? 1 : 0)) {
+    if ('refusal' in typed) {
       closeTransformPrecisionDialog()
-      shell.showToast('数值没有产生变化，物件保持原位')
+      shell.showToast(noChange)
       return
     }
     const before = captureTransformSnapshot(roots)
@@ -116,20 +131,20 @@ export function createPrecisionDialog(
       ui.transformPrecisionError.textContent = '当前选择无法安全变换，请重新选择后再试'
       return
     }
-    const { ok, reason } = applyPivotDelta(before, request.startPivot, typedPivot(request, typed.value))
-    if (!ok) {
-      // So small a factor would leave nothing to enlarge again.
-      const isTooSmall = reason === 'non-invertible-current-pivot'
-      ui.transformPrecisionError.textContent = isTooSmall
-        ? '当前数值无法安全应用，请重新输入'
-        : '物件层级或坐标已变化，本次操作未应用'
+    if (!applyPivotDelta(before, request.startPivot, typedPivot(request, typed.value)).ok) {
+      ui.transformPrecisionError.textContent = '物件层级或坐标已变化，本次操作未应用'
       return
     }
     const label = typedMoveLabel(handle, typed.value, unit, direction)
     edit.refreshAfterTransform(roots)
-    edit.recordTransformEdit(label, before)
+    // Labels of a constant size on the screen grow by no factor.
+    const isChanged = edit.recordTransformEdit(label, before)
     closeTransformPrecisionDialog()
     edit.attachTransformGizmo()
+    if (!isChanged) {
+      shell.showToast(noChange)
+      return
+    }
     shell.vibrate(18)
     shell.showToast(`${label}；仅本次查看有效，原3DM文件未改写`, 4600)
   }

@@ -50,12 +50,15 @@ test('the view makes room for a text that grew', () => {
 
 test('one number is the height of texts in millimetres and the size of dots in pixels', () => {
   const [title, note] = [text('A', 3), dot('B')]
-  const { app, select, sizeOf } = openDrawing(title, note)
+  const { app, select, toasts, sizeOf } = openDrawing(title, note)
   select(title, note)
   app.ui.batchAnnotationSize.value = '200'
   const { drawColor } = note.userData.tavikLabelRecipe
   app.edit.commitBatchAnnotationStyle()
-  expect([sizeOf(title), sizeOf(note)]).toEqual([20, 96])
+  expect([sizeOf(title), sizeOf(note), toasts().at(-1)]).toEqual([3, 16, '屏幕字号（px）请输入 12–96'])
+  app.ui.batchAnnotationSize.value = '60'
+  app.edit.commitBatchAnnotationStyle()
+  expect([sizeOf(title), sizeOf(note)]).toEqual([6, 60])
   expect(note.userData.tavikLabelRecipe.drawColor).toEqual(drawColor)
   app.ui.batchAnnotationColor.value = '#ff0000'
   app.edit.noteBatchColorPicked()

@@ -4,12 +4,14 @@ import type { App, Module } from '../app.ts'
 import { type LabelTarget, screenSizes } from '../core/label_target.ts'
 import { commonValue } from '../core/same_values.ts'
 import type { LabelEdits } from './label_edits.ts'
+import type { LabelSizes } from './label_sizes.ts'
 import { sizeText } from './text_edit_panel.ts'
 
 /** The section of the field panel that gives many texts one colour and one size. */
 export function createLabelStylePanel(
   { ui, session, shell, opened }: App,
   { selectedLabels, editLabels }: LabelEdits,
+  { takeSizes, offerSize }: LabelSizes,
 ) {
   /** The field always shows some colour: only one that was picked is meant. */
   let isColorPicked = false
@@ -48,9 +50,9 @@ export function createLabelStylePanel(
     field.min = String(isScreen ? screenSizes.min : 0.1)
     field.max = isScreen ? String(screenSizes.max) : ''
     field.step = isScreen ? '1' : '0.1'
-    field.value = ''
+    offerSize(field, '')
     if (isScreen) {
-      field.value = size === null ? '' : sizeText(size, null)
+      offerSize(field, size === null ? '' : sizeText(size, null))
       field.placeholder = size === null ? '混合字号（px）' : '屏幕像素（px）'
       ui.batchAnnotationNote.textContent = targets.every(({ kind }) => kind === 'TextDot')
         ? '所选均为注解点；字号按屏幕像素（px）统一修改。'
@@ -60,7 +62,7 @@ export function createLabelStylePanel(
       ui.batchAnnotationNote.textContent =
         '混合选择：输入的同一数值分别作为普通文字毫米高度和注解点屏幕像素；留空只改颜色。'
     } else if (millimeters) {
-      field.value = size === null ? '' : sizeText(size, millimeters)
+      offerSize(field, size === null ? '' : sizeText(size, millimeters))
       field.placeholder = '混合高度（mm）'
       ui.batchAnnotationNote.textContent = '所选均为模型文字；字号按毫米（mm）统一修改。'
     } else {
@@ -75,22 +77,13 @@ export function createLabelStylePanel(
       shell.showToast('请先通过“选物→文字”或“选物→注解点”批量选择')
       return
     }
-    const typedSize = ui.batchAnnotationSize.disabled ? '' : ui.batchAnnotationSize.value.trim()
-    const typed = Number(typedSize)
-    if (typedSize && !(typed > 0)) {
-      shell.showToast('请输入有效的字体大小，或留空只修改颜色')
-      return
-    }
     const color = isColorPicked ? ui.batchAnnotationColor.value : ''
-    if (!typedSize && !color) {
+    if (!ui.batchAnnotationSize.value.trim() && !color) {
       shell.showToast('请输入字号，或选择文字颜色')
       return
     }
-    const millimeters = opened.millimetersPerModelUnit()
-    const sizeOf = ({ screenSpace, size }: LabelTarget) => {
-      if (!typedSize || (!screenSpace && !millimeters)) return size
-      return screenSpace ? Math.min(screenSizes.max, Math.max(screenSizes.min, typed)) : typed / millimeters!
-    }
+    const sizeOf = takeSizes(ui.batchAnnotationSize, targets)
+    if (!sizeOf) return
     const label = `批量修改标注样式（${targets.length} 项）`
     const changed = editLabels(label, targets, (state, target) => ({
       ...state,

@@ -3,11 +3,13 @@ import type { App, Module } from '../app.ts'
 import { type LabelTarget, screenSizes } from '../core/label_target.ts'
 import { commonValue } from '../core/same_values.ts'
 import type { LabelEdits } from './label_edits.ts'
+import type { LabelSizes } from './label_sizes.ts'
 
 /** The section of the field panel that changes text and size of the selected annotations. */
 export function createTextEditPanel(
   { ui, session, shell, opened }: App,
   { selectedLabels, editLabels }: LabelEdits,
+  { takeSizes, offerSize }: LabelSizes,
 ) {
   function refreshTextEditSection() {
     const targets = session.opened.currentModel ? selectedLabels().targets : []
@@ -34,7 +36,7 @@ export function createTextEditPanel(
     field.min = String(isScreen ? screenSizes.min : 0.1)
     field.max = isScreen ? String(screenSizes.max) : ''
     field.step = isScreen ? '1' : '0.1'
-    field.value = field.disabled || size === null ? '' : sizeText(size, isScreen ? null : millimeters)
+    offerSize(field, field.disabled || size === null ? '' : sizeText(size, isScreen ? null : millimeters))
     field.placeholder =
       size === null
         ? '字号不同，留空保持各自大小'
@@ -54,7 +56,6 @@ export function createTextEditPanel(
   function commitTextEdit() {
     const { targets } = selectedLabels()
     const text = ui.selectedTextContent.value.trim()
-    const typedSize = ui.selectedTextSize.disabled ? '' : ui.selectedTextSize.value.trim()
     const isScreen = targets[0]?.screenSpace === true
     if (targets.length === 0) {
       shell.showToast('当前对象没有可编辑的文字标签')
@@ -64,24 +65,16 @@ export function createTextEditPanel(
       shell.showToast('文字内容不能为空')
       return
     }
-    const size = Number(typedSize)
-    if (typedSize && isScreen && !(size >= screenSizes.min && size <= screenSizes.max)) {
-      shell.showToast(`请输入 ${screenSizes.min}–${screenSizes.max} px 的有效字号`)
-      return
-    }
-    if (typedSize && !(size > 0)) {
-      shell.showToast('请输入有效的文字高度（mm）')
-      return
-    }
+    const sizeOf = takeSizes(ui.selectedTextSize, targets)
+    if (!sizeOf) return
     const several = targets.length > 1
     const question = `将把 ${targets.length} 个选中文字统一改为“${text}”。\n\n修改只作用于当前查看与截图，不写回原始3DM。是否继续？`
     if (several && !window.confirm(question)) return
 
-    const newSize = typedSize ? size / (isScreen ? 1 : opened.millimetersPerModelUnit()!) : null
-    const change = editLabels(`修改标注（${targets.length} 项）`, targets, (state) => ({
+    const change = editLabels(`修改标注（${targets.length} 项）`, targets, (state, target) => ({
       ...state,
       text,
-      size: newSize ?? state.size,
+      size: sizeOf(target),
     }))
     if (!change) return
     const changed = isScreen ? '注解内容和屏幕字号' : '文字内容和高度'

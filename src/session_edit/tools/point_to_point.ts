@@ -4,7 +4,6 @@ import type { RunningTool } from '../../base/interaction/running_tool.ts'
 import { snapTypeLabel } from '../../base/view/snap_types.ts'
 import type { ToolPoint } from '../../selection/records.ts'
 import type { App } from '../app.ts'
-import { isSamePoint } from '../core/point_transforms.ts'
 import { applyPivotDelta, captureTransformSnapshot } from '../core/transform_snapshot.ts'
 import type { ToolParts } from './index.ts'
 import type { PlannedTransform } from './planned_transform.ts'
@@ -71,7 +70,7 @@ export function createPointToPoint(
       running.baseSource = source
       selection.dropSnapPreview()
       shell.showToast(`基点已锁定（${source}）`)
-    } else if (isSamePoint(base, point) || !tapTools.isSeenApart(base, point)) {
+    } else if (!tapTools.isSeenApart(base, point)) {
       shell.showToast('目标点与基点重合，请放大视图或重新指定目标点')
     } else {
       const way = new Matrix4().makeTranslation(point.clone().sub(base))

@@ -2,6 +2,7 @@ import type { Vector3 } from 'three'
 import { formatLength } from '../../base/geometry/formats.ts'
 import type { PointerRecord } from '../../base/interaction/pointer_samples.ts'
 import { ownTool, type RunningTool } from '../../base/interaction/running_tool.ts'
+import { angleRange } from '../../base/interaction/typed_number.ts'
 import { setShown } from '../../page/elements/element_state.ts'
 import type { App, Module } from '../app.ts'
 import { moveByThreePoints, turnAboutLine } from '../core/point_transforms.ts'
@@ -67,10 +68,12 @@ export function createRotateOrient(
   }
 
   function takeTap(running: RotateOrient, tap: PointerRecord) {
-    const picked = tapTools.pickPoint(tap)
-    if (!picked) return
     const { mode, points } = running
-    tapTools.takePoint(points, picked, tap, points.length < 3 ? points : points.slice(3))
+    // The ends of an axis, or the points of one of the two triangles.
+    const figure = points.length < 3 ? points : points.slice(3)
+    const picked = tapTools.pickNextPoint(figure.at(-1), tap)
+    if (!picked) return
+    tapTools.takePoint(points, picked, tap, figure)
     if (points.length < texts[mode].pointCount) return
     if (mode === 'rotate3d') openAngleDialog(running)
     else orient(running)
@@ -100,13 +103,9 @@ export function createRotateOrient(
     const running = runningTransform()
     if (running?.mode !== 'rotate3d') return
     const { plan, points } = running
-    const angle = Number(ui.rotate3dAngle.value)
-    const [start, end] = points
-    const matrix = start && end ? turnAboutLine(start, end, angle) : null
-    if (!matrix) {
-      shell.showToast('请输入有效角度，并确认旋转轴两点不重合')
-      return
-    }
+    const angle = shell.takeNumber(ui.rotate3dAngle.value, angleRange)
+    if (angle === null) return
+    const matrix = turnAboutLine(points[0]!, points[1]!, angle)
     const isDone = carryOut(plan, matrix, `旋转3D ${plan.before.roots.length} 个物件`)
     shell.showToast(isDone ? `已绕三维轴旋转 ${angle}°（仅本次查看）` : modelChanged)
   }

@@ -2,6 +2,7 @@ import type { Ray, Vector3 } from 'three'
 import type { PointerRecord } from '../../base/interaction/pointer_samples.ts'
 import type { NoToolPoint, ToolPoint } from '../../selection/records.ts'
 import type { App } from '../app.ts'
+import { isSamePoint } from '../core/point_transforms.ts'
 import { createTappedPlanes } from './tapped_planes.ts'
 
 const refusals: Readonly<Record<NoToolPoint['reason'], string>> = {
@@ -38,6 +39,7 @@ export function createTapTools(app: App) {
 
   /** In a plan two taps beside each other may snap to the two sides of one thin wall. */
   function isSeenApart(one: Vector3, other: Vector3, leastPx = leastApartPx): boolean {
+    if (isSamePoint(one, other)) return false
     const [from, to] = [one, other].map(views.projectToLayerPixels)
     return !from || !to || Math.hypot(to.x - from.x, to.y - from.y) >= leastPx
   }
