@@ -48,6 +48,26 @@ test('the view makes room for a text that grew', () => {
   expect(forgetBounds).toHaveBeenCalled()
 })
 
+test('labels that a giant one left out of the view are back as soon as it is undone', () => {
+  const [title, note] = [text('A', 3), text('B', 3)]
+  const { app, select, sizeOf } = openDrawing(title, note)
+  const { activeCamera: camera } = app.session.views
+  camera.position.set(0, 0, 50)
+  camera.lookAt(0, 0, 0)
+  const outOfView = () => app.session.display.annotationsOutOfView.size
+  app.navigation.updateCameraClipRange = () => {
+    camera.near = sizeOf(title) > 20 ? 100 : 1
+    camera.updateProjectionMatrix()
+  }
+  app.display.scheduleAnnotationLodUpdate = () => app.display.runAnnotationScalePass()
+  select(title, note)
+  app.ui.batchAnnotationSize.value = '250'
+  app.edit.commitBatchAnnotationStyle()
+  expect(outOfView()).toBe(2)
+  app.edit.runHistoryStep('undo')
+  expect(outOfView()).toBe(0)
+})
+
 test('one number is the height of texts in millimetres and the size of dots in pixels', () => {
   const [title, note] = [text('A', 3), dot('B')]
   const { app, select, toasts, sizeOf } = openDrawing(title, note)

@@ -23,7 +23,7 @@ const refusals: Readonly<Record<Exclude<EditRefusal, 'failed'>, string>> = {
 
 /** Changes texts, sizes and colours of labels, for this session only. All labels of an edit change, or none does. */
 export function createLabelEdits(
-  { session, shell, display, opened, selection, edit, notices }: App,
+  { session, shell, display, opened, navigation, selection, edit, notices }: App,
   { changeEach }: EditSteps,
 ) {
   /** Asked by every part of the page that shows texts, after each change of a selection that is mostly panels. */
@@ -110,7 +110,10 @@ export function createLabelEdits(
     display.invalidateVisibleBounds()
     selection.refreshSelectedNames()
     display.runMaterialPass()
+    // What a giant label pushed out of the camera's depth comes back when it is undone.
+    navigation.updateCameraClipRange()
     display.runAnnotationLabelPass()
+    display.scheduleAnnotationLodUpdate(true)
     selection.renderSelectionDetails()
     notices.tell('componentsChanged')
     return changed
