@@ -130,3 +130,29 @@ test('a box that moves to another layer says so at once', async () => {
   await expect.poll(card).toMatch(/箱 2.*图层：墙/s)
   await page.tap('#closeLayers')
 })
+
+test('a number that makes no sense can be mended in the dialog that it was typed in', async () => {
+  const { page } = viewer
+  await choose('output', '[data-advanced-command="rebuild"]')
+  await page.fill('#geometryParameterCount', '1')
+  await page.tap('#applyGeometryParameter')
+  await viewer.toastText('点数请输入 2–512 的整数')
+  await page.fill('#geometryParameterCount', '12')
+  await page.tap('#applyGeometryParameter')
+  await viewer.toastText('已重建')
+
+  await choose('output', '#rotate3dTool')
+  await viewer.tap(middle)
+  await viewer.tap(middle)
+  await viewer.toastText('与上一点重合')
+  await viewer.tap({ x: middle.x, y: middle.y - 60 })
+  for (const [angle, answer] of [
+    ['720', '旋转角度为 720 时没有变化'],
+    ['1e30', '旋转角度（°）请输入 ±3,600 以内的数'],
+    ['-450', '已绕三维轴旋转 -450°'],
+  ] as const) {
+    await page.fill('#rotate3dAngle', angle)
+    await page.tap('#applyRotate3d')
+    await viewer.toastText(answer)
+  }
+})

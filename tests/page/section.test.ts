@@ -197,6 +197,27 @@ test.each([
   },
 )
 
+test('a depth that makes no sense leaves the slab as deep as it was', async () => {
+  const viewer = await openCubes()
+  const { page } = viewer
+  await openSection(viewer)
+  await page.tap('[data-section-plane-orientation="horizontal"]')
+  await viewer.tap({ x: 60, y: 380 })
+  await viewer.tap({ x: 350, y: 540 })
+  await viewer.toastText('剖切面已建立')
+  await page.tap('#sectionClippingCustomDepth')
+  const depth = page.locator('#sectionClippingDepth')
+  for (const typed of ['250', '0', '2e9']) {
+    await depth.fill(typed)
+    await depth.blur()
+  }
+  await viewer.toastText('剖切深度（mm）请输入 0.1–')
+  expect([await depth.inputValue(), await page.isChecked('#sectionClippingCustomDepth')]).toEqual([
+    '250',
+    true,
+  ])
+})
+
 test('a workplane from a tapped face, and from three corners', async () => {
   const viewer = await openCubes()
   const { page } = viewer
