@@ -89,7 +89,7 @@ const edits: Readonly<Record<string, (opened: Opened) => unknown>> = {
   },
   'a new curve'({ app, select, curve }) {
     select(curve)
-    app.edit.offsetSelectedCurves(0.5)
+    app.edit.offsetSelectedCurves('0.5')
   },
   'a split curve'({ app, select, curve }) {
     select(curve)

@@ -39,3 +39,8 @@ export function openWithText(field: HTMLInputElement | HTMLTextAreaElement, text
   field.defaultValue = text
   field.value = text
 }
+
+/** What stands in a number field. Of what is no number, as "1-2", the browser hands over nothing, as if the field were empty. */
+export function typedIn({ value, validity }: HTMLInputElement): string {
+  return validity?.badInput ? '?' : value.trim()
+}

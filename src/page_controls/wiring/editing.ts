@@ -1,3 +1,4 @@
+import { typedIn } from '../../page/elements/element_state.ts'
 import { wireDialogKeys } from '../../shell/dialogs.ts'
 import { onBackdropTap, onClick, onDataClick } from '../../shell/wiring/listeners.ts'
 import type { App } from '../app.ts'
@@ -91,7 +92,7 @@ function wireGeometryParameters({ ui, session, edit }: App) {
       '': () => false,
       'offset-curve': () => edit.offsetSelectedCurves(distance.value),
       'offset-surface': () => edit.offsetSelectedSurfaces(distance.value),
-      rebuild: () => edit.rebuildSelectedGeometry(count.value || count.placeholder),
+      rebuild: () => edit.rebuildSelectedGeometry(typedIn(count) || count.placeholder),
     }
     // Another number may do.
     if (commands[session.edit.geometryParameterCommand]()) close()

@@ -1,3 +1,4 @@
+import { typedIn } from '../../page/elements/element_state.ts'
 import type { App } from '../app.ts'
 import { type LabelTarget, screenSizes } from '../core/label_target.ts'
 
@@ -8,7 +9,7 @@ export function createLabelSizes({ shell, display, opened }: App) {
     field: HTMLInputElement,
     targets: readonly LabelTarget[],
   ): ((target: LabelTarget) => number) | null {
-    const typed = field.disabled ? '' : field.value.trim()
+    const typed = field.disabled ? '' : typedIn(field)
     // What the file says stays, also where nobody would type it.
     if (typed === '' || typed === field.defaultValue) return ({ size }) => size
     const millimeters = opened.millimetersPerModelUnit()

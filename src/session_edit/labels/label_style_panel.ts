@@ -1,5 +1,5 @@
 import { isSixDigitColor } from '../../base/view/colors.ts'
-import { setShown } from '../../page/elements/element_state.ts'
+import { setShown, typedIn } from '../../page/elements/element_state.ts'
 import type { App, Module } from '../app.ts'
 import { type LabelTarget, screenSizes } from '../core/label_target.ts'
 import { commonValue } from '../core/same_values.ts'
@@ -78,7 +78,7 @@ export function createLabelStylePanel(
       return
     }
     const color = isColorPicked ? ui.batchAnnotationColor.value : ''
-    if (!ui.batchAnnotationSize.value.trim() && !color) {
+    if (!typedIn(ui.batchAnnotationSize) && !color) {
       shell.showToast('请输入字号，或选择文字颜色')
       return
     }
