@@ -60,7 +60,6 @@ test.each([
     const areas = ['面积 2 ㎡', '0.79 ㎡', '全表面积 7 ㎡最大面 2 ㎡', '全表面积 ≈2.45 ㎡最大面 ≈1.88 ㎡']
     expect(await labels(viewer)).toEqual(['R500', 'R300', ...areas])
     expect(viewer.problems).toEqual([])
-    await viewer.close()
   },
 )
 
@@ -87,7 +86,6 @@ test('angles between points and between faces; a step can be taken back', async 
   ])
   expect(await labels(viewer)).toEqual(['90°', '90°'])
   expect(viewer.problems).toEqual([])
-  await viewer.close()
 })
 
 test('the areas of a selection as one sum; the font size of the mark is previewed, kept and undone', async () => {
@@ -119,7 +117,6 @@ test('the areas of a selection as one sum; the font size of the mark is previewe
   await page.keyboard.press('Control+z')
   await expect.poll(fontSize).toBeCloseTo(12, 0)
   expect(viewer.problems).toEqual([])
-  await viewer.close()
 })
 
 test('the edge analysis draws the open edges of the selected panel until it is closed', async () => {
@@ -156,5 +153,4 @@ test('the edge analysis draws the open edges of the selected panel until it is c
   await viewer.toastText('已关闭边缘分析')
   await expect.poll(pinkPixels).toBe(0)
   expect(viewer.problems).toEqual([])
-  await viewer.close()
 })

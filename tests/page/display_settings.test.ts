@@ -10,7 +10,6 @@ beforeEach(async () => {
   // The toolbar that holds this button shows only with a model.
   await viewer.page.locator('#settingsButton').dispatchEvent('click')
   await viewer.page.locator('#settingsPanel.open').waitFor()
-  return () => viewer.close()
 })
 
 const stored = () =>

@@ -28,7 +28,6 @@ beforeEach(async () => {
   viewer = await phone.openModel(boxes())
   await viewer.tap(middle)
   await expect.poll(card).toContain('箱 2')
-  return () => viewer.close()
 })
 
 const card = () => viewer.page.textContent('#objectInfo:not(.hidden)', { timeout: 5000 })

@@ -68,7 +68,6 @@ test('a panel is found by its number, marked, and stands free above the panel wi
   await page.keyboard.type('GB-9')
   expect(await page.inputValue('#boardSearch')).toBe('GB-9')
   expect(viewer.problems).toEqual([])
-  await viewer.close()
 })
 
 test('filters leave one floor', async () => {
@@ -115,7 +114,6 @@ test('filters leave one floor', async () => {
   await viewer.toastText('没有可见对象符合这些关键词')
   expect(await page.textContent('#selectedDetails strong')).toBe('GB-11')
   expect(viewer.problems).toEqual([])
-  await viewer.close()
 })
 
 /** The same file as another app hands it over: nobody says when it was changed. */
@@ -161,7 +159,6 @@ test('an issue comes back with its panel, arrow and view when the file comes out
   await viewer.openModel((await facade()).path)
   expect(await issue.count()).toBe(0)
   expect(viewer.problems).toEqual([])
-  await viewer.close()
 })
 
 test('a plan stays that plan through a snapshot, an issue and the start of a tool', async () => {
@@ -206,7 +203,6 @@ test('a plan stays that plan through a snapshot, an issue and the start of a too
   await viewer.drag([{ from: { x: 240, y: 500 }, to: { x: 200, y: 500 } }])
   expect(await picture()).toBe(plan)
   expect(viewer.problems).toEqual([])
-  await viewer.close()
 })
 
 test('an issue that storage refuses is kept for this viewing, and so is its note', async () => {
@@ -225,7 +221,6 @@ test('an issue that storage refuses is kept for this viewing, and so is its note
     expect.stringMatching(/未保存.*漏水$/),
   ])
   expect(await page.inputValue('#issueNote')).toBe('漏水')
-  await viewer.close()
 })
 
 async function openScreenshotPanel({ page }: Viewer) {
@@ -282,7 +277,6 @@ test('the site screenshot reaches the album, or the user reads why not', async (
   const canvas = await page.evaluate(() => document.getElementById('canvas')!.clientHeight)
   const compared = await comparePictures(viewer, refused!.dataUrl, saved!.dataUrl)
   expect(compared).toMatchObject({ width: 412, height: Math.floor(canvas + Math.max(148, 0.18 * canvas)) })
-  await viewer.close()
 })
 
 /** Panels without names, each with a text dot in front of it. */
@@ -362,7 +356,6 @@ test('a capture is the same picture whether it is drawn in one piece or in many'
   // Else the sides of the turned view are cut off.
   await page.locator('#quadCaptureResult', { hasText: '最终：2000 × ' }).waitFor()
   expect(viewer.problems).toEqual([])
-  await viewer.close()
 })
 
 test('texts are renumbered together and taken back in one step; the panel beside a text is found by it', async () => {
@@ -409,5 +402,4 @@ test('texts are renumbered together and taken back in one step; the panel beside
     '4F-4',
   ])
   expect(viewer.problems).toEqual([])
-  await viewer.close()
 })

@@ -8,7 +8,7 @@ const HOST = { ...QUIET_HOST, getNetworkStateJson: { answer: '{"ok":true,"connec
 const POLICY = '2026-09-15-v5'
 
 test('a new user reads the policy, agrees, closes the tutorial and is not asked again', async () => {
-  const { page, toastText, problems, close } = await phone.openViewer({
+  const { page, toastText, problems } = await phone.openViewer({
     settledUser: false,
     host: {
       ...HOST,
@@ -53,11 +53,10 @@ test('a new user reads the policy, agrees, closes the tutorial and is not asked 
   expect(await choice.isVisible()).toBe(false)
   expect(await page.locator('#tutorialPanel').isVisible()).toBe(false)
   expect(problems).toEqual([])
-  await close()
 })
 
 test('a manual check shows the answer that the host sends later', async () => {
-  const { page, close } = await phone.openViewer({
+  const { page } = await phone.openViewer({
     host: {
       ...HOST,
       getPrivacyConsentStateJson: { answer: { ok: true, accepted: true, policyVersion: POLICY } },
@@ -80,11 +79,10 @@ test('a manual check shows the answer that the host sends later', async () => {
   // The host reports the same answer once more as a general notice.
   await sendHostEvent(page, 'tavik-remote-notice', { ok: true })
   expect(await result.textContent()).toContain('发现新版本 3.0')
-  await close()
 })
 
 test('the tutorial finds a chapter by a word and opens it from the quick list', async () => {
-  const { page, close } = await phone.openViewer()
+  const { page } = await phone.openViewer()
   await page.click('#helpButton')
   const chapters = page.locator('#tutorialPanel details:visible')
   expect(await chapters.count()).toBe(12)
@@ -97,5 +95,4 @@ test('the tutorial finds a chapter by a word and opens it from the quick list', 
 
   await page.click('[data-tutorial-target="tutorial-topic-layer"]')
   expect(await page.locator('#tutorialPanel details[open]').getAttribute('id')).toBe('tutorial-topic-layer')
-  await close()
 })

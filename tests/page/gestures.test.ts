@@ -1,13 +1,15 @@
-import { beforeAll, expect, test } from 'vitest'
+import { expect, test } from 'vitest'
 import { facadeFile, modelFile } from '../support/fixtures.ts'
 import type { Point, Viewer } from '../support/page_driver.ts'
 import { sharedPhone } from '../support/shared_phone.ts'
 
 const phone = sharedPhone()
-let viewer: Viewer
-beforeAll(async () => {
-  viewer = await phone.openModel(facadeFile({ panels: 12, layers: 3 }))
-})
+
+async function openFacade() {
+  const viewer = await phone.openModel(facadeFile({ panels: 12, layers: 3 }))
+  await viewer.settledShare()
+  return viewer
+}
 
 /** The same numbers at every run, so that a failure can be played again. */
 function createRandom(seed: number) {
@@ -18,15 +20,8 @@ function createRandom(seed: number) {
   }
 }
 
-const canvasPicture = () => viewer.page.locator('#canvas').screenshot()
-
-/** Brings the model back into the view, whatever the gestures did to the camera. */
-async function showWholeModel() {
-  await viewer.page.tap('#viewButton')
-  await viewer.page.tap('#viewMenu [data-view="front"]')
-}
-
 test('after hundreds of odd gestures a tap still selects and a drag still moves the view', async () => {
+  const viewer = await openFacade()
   const random = createRandom(20261223)
   const place = (): Point => ({ x: 20 + random() * 370, y: 120 + random() * 620 })
   const near = ({ x, y }: Point): Point => ({ x: x + random() * 16 - 8, y: y + random() * 16 - 8 })
@@ -80,7 +75,7 @@ test('after hundreds of odd gestures a tap still selects and a drag still moves 
       if (viewer.problems.length > 0) break
     }
     await new Promise((settled) => setTimeout(settled, 1200))
-    await expectWorkingView()
+    await expectWorkingView(viewer)
   } catch (error) {
     throw new Error(`The last gestures before it went wrong:\n${played.slice(-10).join('\n')}`, {
       cause: error,
@@ -88,14 +83,17 @@ test('after hundreds of odd gestures a tap still selects and a drag still moves 
   }
 })
 
-async function expectWorkingView() {
+async function expectWorkingView(viewer: Viewer) {
   expect(viewer.problems).toEqual([])
-  await showWholeModel()
+  // Whatever the gestures did to the camera.
+  await viewer.page.tap('#viewButton')
+  await viewer.page.tap('#viewMenu [data-view="front"]')
   await viewer.tap({ x: 300, y: 108 })
   await viewer.page.locator('#objectInfo.hidden').waitFor({ state: 'attached' })
   await viewer.tap({ x: 185, y: 480 })
   await expect.poll(() => viewer.page.textContent('#objectInfo')).toMatch(/GB-\d+/)
 
+  const canvasPicture = () => viewer.page.locator('#canvas').screenshot()
   const before = await canvasPicture()
   await viewer.drag([{ from: { x: 200, y: 460 }, to: { x: 260, y: 520 } }])
   await expect.poll(async () => before.equals(await canvasPicture())).toBe(false)
@@ -109,48 +107,38 @@ const drawnModel = ({ page }: Viewer) =>
     return (document.getElementById('canvas') as HTMLCanvasElement).toDataURL()
   })
 
-/** A view of its own, as the tests above leave theirs anywhere. */
-async function openFacade() {
-  const own = await phone.openViewer()
-  await own.openModel((await facadeFile({ panels: 12, layers: 3 })).path)
-  await own.settledShare()
-  return own
-}
-
 const besideModel = { x: 60, y: 700 }
 
 test('a finger laid on a view that still turns after a flick stops it', async () => {
-  const own = await openFacade()
-  await own.drag([{ from: { x: 120, y: 560 }, to: { x: 260, y: 600 } }], 3)
-  await own.touch('touchStart', [besideModel])
-  await own.touch('touchEnd', [])
-  const stopped = await drawnModel(own)
-  await own.page.waitForTimeout(200)
-  expect((await drawnModel(own)) === stopped).toBe(true)
-  await own.close()
+  const viewer = await openFacade()
+  await viewer.drag([{ from: { x: 120, y: 560 }, to: { x: 260, y: 600 } }], 3)
+  await viewer.touch('touchStart', [besideModel])
+  await viewer.touch('touchEnd', [])
+  const stopped = await drawnModel(viewer)
+  await viewer.page.waitForTimeout(200)
+  expect((await drawnModel(viewer)) === stopped).toBe(true)
 })
 
 test('the back button ends a window selection, and the finger that drew it does nothing more', async () => {
-  const own = await openFacade()
-  const before = await drawnModel(own)
-  await own.touch('touchStart', [besideModel])
-  const window = own.page.locator('#zoomWindowRect')
+  const viewer = await openFacade()
+  const before = await drawnModel(viewer)
+  await viewer.touch('touchStart', [besideModel])
+  const window = viewer.page.locator('#zoomWindowRect')
   await window.waitFor()
-  await own.touch('touchMove', [{ x: 300, y: 300 }])
-  expect(await own.page.evaluate('TavikHandleBack()')).toBe(true)
+  await viewer.touch('touchMove', [{ x: 300, y: 300 }])
+  expect(await viewer.page.evaluate('TavikHandleBack()')).toBe(true)
   expect(await window.isVisible()).toBe(false)
-  await own.touch('touchMove', [{ x: 200, y: 460 }])
-  await own.touch('touchEnd', [])
-  await own.page.waitForTimeout(400)
-  expect((await drawnModel(own)) === before).toBe(true)
-  expect(await own.page.isVisible('#objectInfo')).toBe(false)
-  expect(await own.page.evaluate('TavikHandleBack()')).toBe(false)
-  await own.close()
+  await viewer.touch('touchMove', [{ x: 200, y: 460 }])
+  await viewer.touch('touchEnd', [])
+  await viewer.page.waitForTimeout(400)
+  expect((await drawnModel(viewer)) === before).toBe(true)
+  expect(await viewer.page.isVisible('#objectInfo')).toBe(false)
+  expect(await viewer.page.evaluate('TavikHandleBack()')).toBe(false)
 })
 
 test('in the four views a trembling finger does not turn what a tool is about to take, and no button of the guide moves', async () => {
-  const own = await openFacade()
-  const { page } = own
+  const viewer = await openFacade()
+  const { page } = viewer
   await page.tap('#viewButton')
   await page.tap('#quadViewButton')
   await page.tap('#outputButton')
@@ -159,16 +147,15 @@ test('in the four views a trembling finger does not turn what a tool is about to
   const cell = (await page.locator('[data-quad-input="iso"]').boundingBox())!
   const point = { x: cell.x + cell.width / 2, y: cell.y + cell.height * 0.7 }
   const cancel = () => page.locator('#cancelDrawingTool').boundingBox()
-  await own.settledShare()
-  const [before, button] = [await drawnModel(own), await cancel()]
-  await own.touch('touchStart', [point])
-  await own.touch('touchMove', [{ x: point.x + 6, y: point.y + 5 }])
-  expect((await drawnModel(own)) === before).toBe(true)
-  await own.touch('touchEnd', [])
+  await viewer.settledShare()
+  const [before, button] = [await drawnModel(viewer), await cancel()]
+  await viewer.touch('touchStart', [point])
+  await viewer.touch('touchMove', [{ x: point.x + 6, y: point.y + 5 }])
+  expect((await drawnModel(viewer)) === before).toBe(true)
+  await viewer.touch('touchEnd', [])
   await page.locator('#undoDrawingStep').waitFor()
   expect(await cancel()).toEqual(button)
-  expect(own.problems).toEqual([])
-  await own.close()
+  expect(viewer.problems).toEqual([])
 })
 
 /** Two boxes of 3 m in millimetres, one 70 m behind the other as the free view sees them. */
@@ -191,18 +178,17 @@ test.each([
   ['近', { x: 205, y: 582 }],
   ['远', { x: 205, y: 410 }],
 ])('two fingers bring the box that they hold to full width and not through it: %s', async (name, held) => {
-  const own = await phone.openViewer()
-  await own.openModel((await nearAndFarFile()).path)
+  const viewer = await phone.openViewer()
+  await viewer.openModel((await nearAndFarFile()).path)
   const beside = (x: number): Point => ({ x: held.x + x, y: held.y })
   for (let round = 0; round < 3; round++) {
-    await own.drag([-1, 1].map((side) => ({ from: beside(20 * side), to: beside(60 * side) })))
+    await viewer.drag([-1, 1].map((side) => ({ from: beside(20 * side), to: beside(60 * side) })))
   }
-  await own.settledShare()
+  await viewer.settledShare()
   for (const place of [beside(-120), beside(120)]) {
-    await own.tap({ x: 20, y: 130 })
-    await own.tap(place)
-    await expect.poll(() => own.page.textContent('#objectInfo')).toContain(`箱 ${name}`)
+    await viewer.tap({ x: 20, y: 130 })
+    await viewer.tap(place)
+    await expect.poll(() => viewer.page.textContent('#objectInfo')).toContain(`箱 ${name}`)
   }
-  expect(own.problems).toEqual([])
-  await own.close()
+  expect(viewer.problems).toEqual([])
 })

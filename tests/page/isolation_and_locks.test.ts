@@ -41,7 +41,6 @@ test('a tapped panel is shown alone, locked, and unlocked again', async () => {
   await card.waitFor()
   expect(await page.textContent('#objectInfo')).toBe(panel)
   expect(viewer.problems).toEqual([])
-  await viewer.close()
 })
 
 test('in a view that draws lines only, the other panels grow pale and do not vanish', async () => {
@@ -59,5 +58,4 @@ test('in a view that draws lines only, the other panels grow pale and do not van
   await viewer.toastText('其他构件已半透明')
   expect(await viewer.settledShare()).toBeGreaterThan(0.8 * before)
   expect(viewer.problems).toEqual([])
-  await viewer.close()
 })

@@ -46,7 +46,6 @@ beforeEach(async () => {
   page = viewer.page
   await page.tap('#layersButton')
   await page.locator('#layersPanel.open').waitFor()
-  return () => viewer.close()
 })
 
 const row = (name: string) => layerRow(viewer, name)

@@ -52,7 +52,6 @@ test.each([
       return found
     })
     expect(faults).toEqual([])
-    await viewer.close()
   },
 )
 
@@ -83,7 +82,6 @@ test('with twice the system text size nothing leaves its panel, and names are no
     return found
   })
   expect(faults).toEqual([])
-  await viewer.close()
 })
 
 test('on a phone on its side the keyboard leaves the field being typed into in sight', async () => {
@@ -113,5 +111,4 @@ test('on a phone on its side the keyboard leaves the field being typed into in s
     return found
   })
   expect(hiddenFields).toEqual([])
-  await viewer.close()
 })

@@ -58,7 +58,6 @@ test('what nobody saved leaves with its panel, comes back with it, and can be ha
   await viewer.chooseFile({ name: '二.3dm', bytes: (await facadeFile({ panels: 12, layers: 3 })).bytes })
   expect(await page.textContent('#questionText')).toContain('当前模型的其他构件的标记和备注将丢失')
   expect(viewer.problems).toEqual([])
-  await viewer.close()
 })
 
 test('in the four views, too; what was drawn with nothing selected belongs to the first panel whose picture it is in', async () => {
@@ -101,5 +100,4 @@ test('in the four views, too; what was drawn with nothing selected belongs to th
   await page.getByText('确认删除', { exact: true }).tap()
   await expect.poll(() => arrows(viewer)).toBe(0)
   expect(viewer.problems).toEqual([])
-  await viewer.close()
 })

@@ -70,7 +70,6 @@ test('an arrow is drawn with one stroke, moved by its line, turned by its end an
   await viewer.toastText('已删除选中的截图标记')
   expect(await page.locator(line).count()).toBe(0)
   expect(viewer.problems).toEqual([])
-  await viewer.close()
 })
 
 test('a text on the model stays on its point while the view moves; one on the screen leaves with its view, and comes back with it', async () => {
@@ -114,7 +113,6 @@ test('a text on the model stays on its point while the view moves; one on the sc
   expect(after.screen).toEqual(screen)
   expect(after.model.y).toBeCloseTo(model.y, 0)
   expect(viewer.problems).toEqual([])
-  await viewer.close()
 })
 
 test('a text in a plane is part of the scene: it is tapped there, edited and turned into a dot', async () => {
@@ -144,7 +142,6 @@ test('a text in a plane is part of the scene: it is tapped there, edited and tur
   await page.tap('#deleteSelectedMarkup')
   await expect.poll(orangeShare).toBeCloseTo(bare, 3)
   expect(viewer.problems).toEqual([])
-  await viewer.close()
 })
 
 test('a leader drawn in one of the four views shows in that view only', async () => {
@@ -173,7 +170,6 @@ test('a leader drawn in one of the four views shows in that view only', async ()
   await caption.waitFor()
   expect(await caption.count()).toBe(1)
   expect(viewer.problems).toEqual([])
-  await viewer.close()
 })
 
 test('what was drawn over the single view is not in the four, nor in a picture of one of them, and waits in the list', async () => {
@@ -204,7 +200,6 @@ test('what was drawn over the single view is not in the four, nor in a picture o
   await viewer.toastText('已恢复该现场问题')
   expect(await lines.count()).toBe(1)
   expect(viewer.problems).toEqual([])
-  await viewer.close()
 })
 
 test('a tap on a measurement selects it at once in any of the four views, and all show the text that it is given', async () => {
@@ -235,5 +230,4 @@ test('a tap on a measurement selects it at once in any of the four views, and al
   await write(viewer, '已复核')
   await expect.poll(() => labels.allTextContents()).toEqual(['已复核', '已复核', '已复核', '已复核'])
   expect(viewer.problems).toEqual([])
-  await viewer.close()
 })

@@ -55,7 +55,6 @@ test.each(unitsAndPlaces)(
     const corner = `${away + 3000}, ${away + 2500}, 0 mm`
     expect((await labels(viewer)).slice(1)).toEqual([corner, '长度 1,000 mm', '长度 2,000 mm'])
     expect(viewer.problems).toEqual([])
-    await viewer.close()
   },
 )
 
@@ -94,7 +93,6 @@ test('the gap between two panels is measured with a finger on the joint, and the
   await page.tap('[data-action="zoom-window"]')
   await expect.poll(() => takenPoint.count()).toBe(0)
   expect(viewer.problems).toEqual([])
-  await viewer.close()
 })
 
 test('neighbouring panels show only their numbers; from afar some are dots, and a tap on one shows what it says', async () => {
@@ -121,7 +119,6 @@ test('neighbouring panels show only their numbers; from afar some are dots, and 
   await viewer.tap({ x: x + 4, y: y + 4 })
   await page.locator('#markupItems .is-selected', { hasText: '距离 3,000 mm' }).waitFor()
   expect(viewer.problems).toEqual([])
-  await viewer.close()
 })
 
 test('in a plan a finger covers a whole wall, and still measures the house, the way of a door and a corner', async () => {
@@ -144,5 +141,4 @@ test('in a plan a finger covers a whole wall, and still measures the house, the 
   await viewer.toastText('已按显示曲线拟合圆心与半径')
   expect(await labels(viewer)).toEqual(['距离 10,000 mm', '90°', 'R900 mm'])
   expect(viewer.problems).toEqual([])
-  await viewer.close()
 })

@@ -8,7 +8,6 @@ let viewer: Viewer
 
 beforeEach(async () => {
   viewer = await phone.openModel(facadeFile({ panels: 12, layers: 3 }))
-  return () => viewer.close()
 })
 
 const pressBack = () =>

@@ -36,7 +36,6 @@ test('panels of one colour have edges between them, until they are switched off'
   await page.locator('#modelEdgesEnabled').evaluate((box: HTMLInputElement) => box.click())
   await expect.poll(countColors).toBeLessThan(withEdges)
   expect(viewer.problems).toEqual([])
-  await viewer.close()
 })
 
 test('selecting, un-selecting and hiding a panel among many shows at once', async () => {
@@ -64,7 +63,6 @@ test('selecting, un-selecting and hiding a panel among many shows at once', asyn
   await viewer.loseGraphics()
   await expect.poll(color).toBe(plain)
   expect(viewer.problems).toEqual([])
-  await viewer.close()
 })
 
 /** Counts the calls to the graphics card, which draws nothing else than the model's view. */
@@ -121,7 +119,6 @@ test('a still view is not drawn again, whatever is open and while a tool waits f
   await viewer.toastText('剖切面已建立')
   expect(await callsAtRest()).toBe(0)
   expect(viewer.problems).toEqual([])
-  await viewer.close()
 })
 
 /** Text dots in a square on the ground, and a slab below it. */
@@ -202,5 +199,4 @@ test('a hundred texts take a few calls, and one that is tapped, replaced or hidd
   const colorCount = async () => new Set((await picture()).match(/\d+,\d+,\d+,255/g)).size
   await expect.poll(colorCount).toBe(1)
   expect(viewer.problems).toEqual([])
-  await viewer.close()
 })

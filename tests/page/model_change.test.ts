@@ -33,7 +33,6 @@ test('ten opens in a row leave behind what two do', async () => {
   // What the engine notes about the code it runs grows for some rounds more, then levels off; a kept model would not.
   expect(late.heapBytes).toBeLessThan(early.heapBytes * 1.15)
   expect(viewer.problems).toEqual([])
-  await viewer.close()
 })
 
 test('a closed model leaves the memory, also after a distance was begun on it', async () => {
@@ -47,7 +46,6 @@ test('a closed model leaves the memory, also after a distance was begun on it', 
   await viewer.page.locator('#toast.hidden').waitFor({ state: 'attached' })
   await viewer.openModel((await freeFormFile({ width: 2000, length: 3000, height: 400 })).path)
   expect(await holderOf(viewer.page, 'GB-11')).toBe(null)
-  await viewer.close()
 })
 
 test('a model that is cancelled just before it takes the place of another one leaves nothing on the graphics card', async () => {
@@ -78,7 +76,6 @@ test('a model that is cancelled just before it takes the place of another one le
   await viewer.toastText('已取消模型加载')
   expect(await page.textContent('#fileName')).toContain('facade-12')
   expect((await heldResources(page)).textures).toBe(textures)
-  await viewer.close()
 })
 
 test.skipIf(!existsSync(practiceModels))(
@@ -90,7 +87,6 @@ test.skipIf(!existsSync(practiceModels))(
     expect(await title()).toBe('线框')
     await viewer.openModel((await facadeFile({ panels: 12, layers: 3 })).path)
     expect(await title()).toBe('着色')
-    await viewer.close()
   },
 )
 
@@ -154,5 +150,4 @@ test('a file out of a chat waits while the open model has work to lose, and come
   await receive('四.3dm')
   await expect.poll(fileName).toBe('四.3dm')
   expect(viewer.problems).toEqual([])
-  await viewer.close()
 })

@@ -17,7 +17,6 @@ beforeEach(async () => {
   await viewer.tap(panel)
   await expect.poll(() => viewer.page.textContent('#objectInfo')).toContain('GB-26')
   await switchGizmo(true)
-  return () => viewer.close()
 })
 
 async function switchGizmo(on: boolean) {

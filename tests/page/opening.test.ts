@@ -46,7 +46,7 @@ test.each([true, false])(
   'a file is chosen while the program still loads; privacy policy accepted: %s',
   async (settledUser) => {
     let earlyPickers = 0
-    const { page, toastText, problems, close } = await phone.openViewer({
+    const { page, toastText, problems } = await phone.openViewer({
       settledUser,
       prepare: (page) => {
         page.on('filechooser', () => earlyPickers++)
@@ -73,13 +73,12 @@ test.each([true, false])(
     })
     expect(pickers).toBe(1)
     expect(problems).toEqual([])
-    await close()
   },
 )
 
 test('the file picker opens while the phone still reads the page', async () => {
   let isOpen = false
-  const { close } = await phone.openViewer({
+  await phone.openViewer({
     prepare: async (page) => {
       page.on('filechooser', () => {
         isOpen = true
@@ -96,11 +95,10 @@ test('the file picker opens while the phone still reads the page', async () => {
     },
   })
   expect(isOpen).toBe(true)
-  await close()
 })
 
 test('files from other apps open one after another; the host keeps only what was shown', async () => {
-  const { page, receive, fileCalls, notice, close } = await openWithHost()
+  const { page, receive, fileCalls, notice } = await openWithHost()
   await receive('甲.3dm')
   await receive('乙.obj')
   await receive('丙.3dm')
@@ -115,22 +113,20 @@ test('files from other apps open one after another; the host keeps only what was
     'commitI recent-丙.3dm',
     'discard recent-丁.3dm',
   ])
-  await close()
 })
 
 test('a file that fails while others wait is named when they are open', async () => {
-  const { page, receive, toastText, notice, close } = await openWithHost()
+  const { page, receive, toastText, notice } = await openWithHost()
   await Promise.all([receive('甲.3dm', 'expired'), receive('乙.3dm')])
   expect(await toastText('已打开：')).toContain('；“甲.3dm”未能打开')
   expect(await page.textContent('#fileName')).toBe('乙.3dm')
   await Promise.all([receive('丙.obj'), receive('丁.3dm', 'expired')])
   await notice.waitFor()
   expect(await notice.textContent()).toContain('请重新打开；“丙.obj”未能打开')
-  await close()
 })
 
 test('a recent file that comes late asks before it replaces what was opened since; shared again it opens', async () => {
-  const { page, receive, toastText, openModel, close } = await openWithHost()
+  const { page, receive, toastText, openModel } = await openWithHost()
   await setHostAnswer(page, 'openRecentFile', accepted)
   const item = (name: string) => ({ id: `recent-${name}`, name, size: 1, lastOpenedAt: 1 })
   const items = [item('甲.3dm'), item('丙.3dm')]
@@ -160,11 +156,10 @@ test('a recent file that comes late asks before it replaces what was opened sinc
   await receive('甲.3dm', 'third')
   await receive('丙.3dm')
   await opened('丙.3dm')
-  await close()
 })
 
 test('a file that is picked while another one waits for an answer loads alone', async () => {
-  const { page, receive, fileCalls, toastText, openModel, chooseFile, close } = await openWithHost()
+  const { page, receive, fileCalls, toastText, openModel, chooseFile } = await openWithHost()
   await setHostAnswer(page, 'openRecentFile', accepted)
   const items = [{ id: 'recent-甲.3dm', name: '甲.3dm', size: 1, lastOpenedAt: 1 }]
   await setHostAnswer(page, 'listRecentFilesJson', { answer: JSON.stringify({ ok: true, items }) })
@@ -184,12 +179,11 @@ test('a file that is picked while another one waits for an answer loads alone', 
   await expect.poll(() => page.textContent('#fileName')).toBe('丙.3dm')
   await page.locator('#loading.hidden').waitFor({ state: 'attached' })
   expect(await fileCalls()).toEqual(['discard recent-甲.3dm'])
-  await close()
 })
 
 test('recent files that were cleared are offered nowhere', async () => {
   const items = [{ id: 'recent-file-of-the-tower', name: '塔楼.3dm', size: 1, lastOpenedAt: 1 }]
-  const { page, toastText, close } = await phone.openViewer({
+  const { page, toastText } = await phone.openViewer({
     host: {
       ...host,
       clearRecentFiles: accepted,
@@ -204,11 +198,10 @@ test('recent files that were cleared are offered nowhere', async () => {
   await page.tap('#clearRecentButton')
   await toastText('最近文件记录已清除')
   expect(await offered.count()).toBe(0)
-  await close()
 })
 
 test('an open that was cut off is told at the next start, once', async () => {
-  const { page, notice, chooseFile, close } = await openWithHost()
+  const { page, notice, chooseFile } = await openWithHost()
   // A parser that never hears of its file works for ever.
   await page.evaluate(() => {
     Worker.prototype.postMessage = () => {}
@@ -221,11 +214,10 @@ test('an open that was cut off is told at the next start, once', async () => {
   await page.reload()
   await page.locator('#emptyState').waitFor()
   expect(await notice.count()).toBe(0)
-  await close()
 })
 
 test('a model makes room for one too large for both only when the user says so', async () => {
-  const { page, notice, openModel, close } = await openWithHost()
+  const { page, notice, openModel } = await openWithHost()
   const memory = (availableBytes: number) => ({
     answer: JSON.stringify({ totalBytes: 12 * 1024 ** 3, availableBytes, lowMemory: false }),
   })
@@ -252,7 +244,6 @@ test('a model makes room for one too large for both only when the user says so',
   expect(await page.isVisible('#toolbar')).toBe(false)
   await page.locator('#layersPanel').waitFor({ state: 'hidden' })
   expect(await holderOf(page, 'GB-11')).toBe(null)
-  await close()
 })
 
 test.each([
@@ -284,7 +275,6 @@ test.each([
     await viewer.page.getByText('正在重新读取模型').waitFor()
     expect(await viewer.toastText('已打开：')).toContain('12 个网格对象')
     expect(viewer.problems).toEqual([])
-    await viewer.close()
   },
 )
 
@@ -322,12 +312,10 @@ test('three workers read a large façade together', async () => {
   expect(await viewer.toastText('已打开：')).toContain('8000 个网格对象')
   expect(await counts()).toEqual([3, 3])
   expect(viewer.problems).toEqual([])
-  await viewer.close()
 })
 
 test('a lost view comes back by itself; when it does not, the user is told, and nothing opens into it', async () => {
-  const { page, notice, receive, openModel, chooseFile, toastText, settledShare, close } =
-    await openWithHost()
+  const { page, notice, receive, openModel, chooseFile, toastText, settledShare } = await openWithHost()
   const context = await page.evaluateHandle(() => {
     const canvas = document.getElementById('canvas') as HTMLCanvasElement
     return canvas.getContext('webgl2')!.getExtension('WEBGL_lose_context')!
@@ -363,5 +351,4 @@ test('a lost view comes back by itself; when it does not, the user is told, and 
   await page.locator('#emptyState').waitFor()
   await openModel({ name: '乙.3dm', bytes })
   expect(await settledShare()).toBeCloseTo(shown, 2)
-  await close()
 })

@@ -116,7 +116,6 @@ test('every panel of a façade has one name, however it was drawn', async () => 
   await page.locator('#searchResults button').tap()
   await expect.poll(() => page.textContent('#textFindReplaceResultCount')).toBe('3 处 · 3 个对象')
   expect(viewer.problems).toEqual([])
-  await viewer.close()
 })
 
 test('filters and layers take placed panels whole, and what hides a panel gives way to it or says so', async () => {
@@ -176,5 +175,4 @@ test('filters and layers take placed panels whole, and what hides a panel gives 
   // The selected panels had an outline around them.
   expect(await viewer.settledShare()).toBeCloseTo(alone, 1)
   expect(viewer.problems).toEqual([])
-  await viewer.close()
 })

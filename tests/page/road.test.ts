@@ -1,9 +1,8 @@
 import { existsSync, readdirSync, readFileSync } from 'node:fs'
 import { join } from 'node:path'
-import { afterAll, beforeAll, describe, expect, test } from 'vitest'
+import { describe, expect, test } from 'vitest'
 import { facadeFile, practiceModels } from '../support/fixtures.ts'
 import { hostCalls } from '../support/host_stand_in.ts'
-import type { Viewer } from '../support/page_driver.ts'
 import { sharedPhone } from '../support/shared_phone.ts'
 
 const phone = sharedPhone()
@@ -26,7 +25,6 @@ test('the first start asks for the privacy choice, the second one remembers it',
   await page.locator('#emptyState:not(.hidden)').waitFor()
   expect(await page.isVisible('#privacyChoicePanel')).toBe(false)
   expect(viewer.problems).toEqual([])
-  await viewer.close()
 })
 
 test('a façade opens, turns under the finger, and a tap names the panel', async () => {
@@ -47,28 +45,21 @@ test('a façade opens, turns under the finger, and a tap names the panel', async
   await viewer.tap({ x: 20, y: 250 })
   await page.locator('#objectInfo.hidden').waitFor({ state: 'attached' })
   expect(viewer.problems).toEqual([])
-  await viewer.close()
 })
 
 describe('a bad file leaves the open model alone', () => {
-  let viewer: Viewer
-  let good: Awaited<ReturnType<typeof facadeFile>>
-  beforeAll(async () => {
-    good = await facadeFile({ panels: 12, layers: 3 })
-    viewer = await phone.openViewer()
-    await viewer.openModel({ name: '幕墙.3dm', bytes: good.bytes })
-  })
-  afterAll(() => viewer.close())
-
   const text = new TextEncoder().encode('这不是模型，只是一段文字。'.repeat(20))
   test.each([
     ['another extension', '说明.txt', () => text],
     ['a text with the name of a model', '说明.3dm', () => text],
     ['an empty file', '空.3dm', () => new Uint8Array()],
-    ['half a file', '一半.3dm', () => good.bytes.slice(0, good.bytes.length / 2)],
+    ['half a file', '一半.3dm', (good: Uint8Array) => good.slice(0, good.length / 2)],
   ])('%s', async (_case, name, bytes) => {
+    const good = await facadeFile({ panels: 12, layers: 3 })
+    const viewer = await phone.openViewer()
+    await viewer.openModel({ name: '幕墙.3dm', bytes: good.bytes })
     const shown = await viewer.drawnShare()
-    await viewer.chooseFile({ name, bytes: bytes() })
+    await viewer.chooseFile({ name, bytes: bytes(good.bytes) })
     await expect
       .poll(() => viewer.page.textContent('body').then((all) => /仅支持|无法|失败|损坏|不是/.test(all ?? '')))
       .toBe(true)
@@ -89,7 +80,6 @@ describe.skipIf(!existsSync(practiceModels))('files from practice', () => {
     expect(await viewer.page.textContent('#fileName')).toContain(name)
     await expect.poll(viewer.drawnReach).toBeGreaterThan(0.3)
     expect(viewer.problems).toEqual([])
-    await viewer.close()
   })
 
   test('a file whose objects are all hidden names the button that shows them', async () => {
@@ -101,6 +91,5 @@ describe.skipIf(!existsSync(practiceModels))('files from practice', () => {
     await viewer.page.tap('#showHiddenObjectsTool')
     await expect.poll(viewer.drawnShare).toBeGreaterThan(0.005)
     expect(viewer.problems).toEqual([])
-    await viewer.close()
   })
 })

@@ -44,7 +44,6 @@ test('issues and views come back with a copy of the file, and are offered to its
   await snapshots.getByText('恢复').tap()
   await viewer.toastText('已恢复“查看快照')
   expect(viewer.problems).toEqual([])
-  await viewer.close()
 })
 
 test('a tap on its way to the toolbar does not open the file that another app hands over just then', async () => {
@@ -87,7 +86,6 @@ test('a tap on its way to the toolbar does not open the file that another app ha
   await page.reload()
   await page.reload()
   expect(questions).toEqual(['beforeunload'])
-  await viewer.close()
 })
 
 test('a named view that no snapshot holds is lost only when the user says so, and no other one takes its place', async () => {
@@ -123,5 +121,4 @@ test('a named view that no snapshot holds is lost only when the user says so, an
   await page.tap('#closeNamedViewsFooter')
   await viewer.openModel({ name: '二.3dm', bytes })
   expect(viewer.problems).toEqual([])
-  await viewer.close()
 })

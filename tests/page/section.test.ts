@@ -130,7 +130,6 @@ test('draw a section plane by two corners, flip it and delete it', async () => {
   await expect.poll(() => colorAt(viewer, lowerHalf)).not.toEqual(background)
   expect(await colorAt(viewer, cutAway)).not.toEqual(background)
   expect(viewer.problems).toEqual([])
-  await viewer.close()
 })
 
 /** What the handles and the frame of the section plane are drawn in: nothing else in the picture is. */
@@ -193,7 +192,6 @@ test.each([
     await openSection(viewer)
     expect(await findPlane(viewer)).toMatchObject({ covered: 0 })
     expect(viewer.problems).toEqual([])
-    await viewer.close()
   },
 )
 
@@ -249,5 +247,4 @@ test('a workplane from a tapped face, and from three corners', async () => {
   await viewer.toastText('三点工作平面已设定')
   expect(await page.textContent('#workplaneStatus')).toBe('当前：三点平面')
   expect(viewer.problems).toEqual([])
-  await viewer.close()
 })

@@ -14,10 +14,7 @@ beforeEach(async () => {
   viewer = await phone.openModel(facadeFile({ panels: 12, layers: 3 }))
   await viewer.page.tap('#viewButton')
   await viewer.page.tap('#viewMenu [data-view="front"]')
-  return async () => {
-    expect(viewer.problems).toEqual([])
-    await viewer.close()
-  }
+  return () => expect(viewer.problems).toEqual([])
 })
 
 const useSelectMenu = async (button: string) => {

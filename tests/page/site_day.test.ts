@@ -116,5 +116,4 @@ test('from a file out of a chat to a shared picture of the gap beside a panel, a
   expect(await page.textContent('#objectInfoTitle')).toBe('GB-312')
   expect(await labels.allTextContents()).toEqual(['距离 20 mm', '缝隙偏小，请复核'])
   expect(viewer.problems).toEqual([])
-  await viewer.close()
 })

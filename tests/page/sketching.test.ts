@@ -16,7 +16,6 @@ let viewer: Viewer
 
 beforeEach(async () => {
   viewer = await phone.openModel(box())
-  return () => viewer.close()
 })
 
 const [left, middle, right] = [

@@ -10,10 +10,7 @@ const facade = () => facadeFile({ panels: 12, layers: 3 })
 beforeEach(async () => {
   viewer = await phone.openModel(facade())
 })
-afterEach(async () => {
-  expect(viewer.problems).toEqual([])
-  await viewer.close()
-})
+afterEach(() => expect(viewer.problems).toEqual([]))
 
 async function choose(command: string) {
   await viewer.page.tap('#viewButton')
