@@ -28,12 +28,11 @@ const facts = {
   missingObjects: countMissingObjects([], 0),
 } as OpenedModelFacts
 
-/** An app with a model open. Reading and setting up are played; `duringSetUp` happens once the open model has gone. */
+/** Reading and setting up are played; `duringSetUp` happens once the open model has gone. */
 function openApp(duringSetUp = () => {}) {
   const { app: recording, calls } = createRecordingApp()
   const app = { ...recording, ui: createFakeUi() }
   const { opened } = app.session
-  opened.currentModel = new Group()
   app.navigation.lookThroughModel = () => [].values() as never
   app.savedViews.offeredSnapshots = () => []
   const quiet = () => new Proxy({}, { get: () => () => {} }) as never
@@ -67,11 +66,16 @@ function openApp(duringSetUp = () => {}) {
 
 const sound = () => new ArrayBuffer(1)
 
-test('who cancels once the open model has gone gets the new one', async () => {
+test.each([
+  ['once the open model has gone gets the new one', new Group(), true, '已打开'],
+  ['while a first model is set up gets none', null, false, '已取消'],
+])('who cancels %s', async (_case, openModel, isShown, told) => {
   const { app, open, toast } = openApp(() => app.session.opening.activeModelLoad!.cancel())
-  expect(await open(sound)).toBe(true)
-  expect(app.session.opened.currentModel).not.toBeNull()
-  expect(toast()).toContain('已打开')
+  const { opened } = app.session
+  opened.currentModel = openModel
+  expect(await open(sound)).toBe(isShown)
+  expect(opened.currentModel !== null).toBe(isShown)
+  expect(toast()).toContain(told)
 })
 
 test('a file that opens is not told as one that failed, though it did a moment ago', async () => {

@@ -153,9 +153,13 @@ export function createOpenFlow(app: App, parts: OpenFlowParts) {
       disposeModelTree(model)
       throw makeLoadCancelledError()
     }
-    // The set-up begins by closing the former model. Who cancels later gets this one, or would be left without any.
-    task.registerReadCancellation(() => loadingScreen.showTooLateToCancel(progress))
-    const facts = await inSlices(sceneSetup.installModel(model, file, secondsSinceStart), rest)
+    // The set-up begins by closing the former model: who had one and cancels later gets this one, or would be left without any.
+    const hadModel = task.releasedCurrentModel || session.opened.currentModel !== null
+    if (hadModel) task.registerReadCancellation(() => loadingScreen.showTooLateToCancel(progress))
+    const facts = await inSlices(sceneSetup.installModel(model, file, secondsSinceStart), async () => {
+      await rest()
+      if (!hadModel) task.throwIfCancelled()
+    })
     shownAskedAt = source.askedAt
     const { displayCount, leftOut, hiddenBy } = facts
     const displayHint =

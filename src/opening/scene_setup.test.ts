@@ -105,7 +105,10 @@ test.each([
   expect(install(modelWith(...meshes))).toMatchObject({ displayCount: meshCount, meshCount, hiddenBy })
 })
 
-test('a model that fails while it is set up is taken out and freed', () => {
+test.each([
+  ['fails', () => {}],
+  ['is cancelled', (installing: Generator) => installing.throw(new Error('broken'))],
+])('a model that %s while it is set up is taken out and freed', (_case, interrupt) => {
   const { app, begin } = openApp()
   const mesh = new Mesh()
   const freed = vi.spyOn(mesh.geometry, 'dispose')
@@ -117,7 +120,10 @@ test('a model that fails while it is set up is taken out and freed', () => {
   const installing = begin(modelWith(mesh))
   installing.next()
   expect(app.session.opened.isInstalling).toBe(true)
-  expect(() => finish(installing)).toThrow('broken')
+  expect(() => {
+    interrupt(installing)
+    finish(installing)
+  }).toThrow('broken')
   expect(app.session.opened.isInstalling).toBe(false)
   expect(app.session.opened.currentModel).toBeNull()
   expect(app.session.opened.openFileInfo).toBeNull()

@@ -25,7 +25,7 @@ const surfaceTypes: readonly (ObjectType | 'Unknown')[] = ['Brep', 'Extrusion', 
 /**
  * Replaces the shown model by a parsed one, in an order on which every part relies: the index needs the label proxies, the materials
  * need the index, edges and views need the materials and bounds. Between its steps the loading screen goes on; nothing is drawn, and
- * nobody else touches the model. If it fails, the model goes.
+ * nobody else touches the model. If it fails or is cancelled, the model goes.
  */
 export function createSceneSetup(app: App) {
   const {
