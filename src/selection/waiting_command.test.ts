@@ -67,11 +67,18 @@ test('a command for several objects waits for the finish button, which waits for
   expect(guides()).toEqual(['1/2+', '1/2+', '2/2+'])
 })
 
-test('a selection of the wrong kind is dropped before the command waits', () => {
-  const { startSelectionCommand, select, calls } = createCommands()
+test('a selection of the wrong kind is dropped before the command waits, and refused with the reason while it does', () => {
+  const { startSelectionCommand, finishPendingCommand, select, calls, toasts } = createCommands()
   select(2)
-  startSelectionCommand('修剪', () => expect.fail(), { needs: () => false })
+  startSelectionCommand('修剪', () => expect.fail(), { needs: () => false, notReadyMessage: '请选择曲线' })
   expect(calls[0]).toEqual(['selection.clearSelection'])
+  expect(toasts()).toEqual(['“修剪”已启动：请选择曲线'])
+  select(0)
+  finishPendingCommand()
+  expect(toasts()).toHaveLength(1)
+  select(1)
+  finishPendingCommand()
+  expect(toasts().at(-1)).toBe('请选择曲线')
 })
 
 test('a new command takes the place of a waiting one without a word about it', () => {

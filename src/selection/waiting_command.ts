@@ -1,5 +1,6 @@
 import type { App, Module } from './app.ts'
 import type { SelectionServices } from './services.ts'
+import type { PendingCommand } from './state.ts'
 
 /** Commands that need a selection: they run at once when it fits, else they wait until enough objects are picked. */
 export function createSelectionCommands({ ui, session, shell, selection, notices }: App) {
@@ -24,13 +25,16 @@ export function createSelectionCommands({ ui, session, shell, selection, notices
       return true
     }
     cancelPendingCommand({ announce: false })
-    // Enough objects, but of the wrong kind: the user starts afresh.
-    if (selectedTargetCount() >= minimum) selection.clearSelection()
+    const command = { label, execute, minimum, isReady, notReadyMessage, inSelectMenu }
+    const isWrongKind = isEnoughFor(command)
+    // The user starts afresh.
+    if (isWrongKind) selection.clearSelection()
     shell.closeFloatingMenus()
-    state.pendingCommand = { label, execute, minimum, isReady, notReadyMessage, inSelectMenu }
+    state.pendingCommand = command
     shell.setToolMode('select')
+    const wanted = (isWrongKind && notReadyMessage) || '现在请选择物件'
     const more = minimum > 1 ? '，选够后点完成' : ''
-    shell.showToast(`“${label}”已启动：现在请选择物件${more}`, 4200)
+    shell.showToast(`“${label}”已启动：${wanted}${more}`, 4200)
     return true
   }
 
@@ -45,7 +49,7 @@ export function createSelectionCommands({ ui, session, shell, selection, notices
       return true
     }
     showCommandPrompt()
-    if (!ready && force)
+    if (!ready && (force || isEnoughFor(command)))
       shell.showToast(command.notReadyMessage || `“${command.label}”选择的物件数量或类型还不符合要求`)
     return true
   }
@@ -64,6 +68,9 @@ export function createSelectionCommands({ ui, session, shell, selection, notices
     shell.hideToolGuide()
     notices.tell('waitingCommandChanged')
   }
+
+  /** Where it is not ready all the same, the objects are of the wrong kind. */
+  const isEnoughFor = ({ minimum }: PendingCommand) => selectedTargetCount() >= minimum
 
   /** 0 as soon as anything selected is locked. */
   function selectedTargetCount(): number {
