@@ -59,7 +59,8 @@ function openApp(duringSetUp = () => {}) {
     askBeforeReplacing: () => null,
     onEnd() {},
   })
-  const open = (readBuffer: () => ArrayBuffer) => openModel({ file: { name: 'a.3dm', size: 1 }, readBuffer })
+  const open = (readBuffer: () => ArrayBuffer, name = 'a.3dm') =>
+    openModel({ file: { name, size: 1 }, readBuffer })
   const toast = () => calls.findLast(([name]) => name === 'shell.showToast')?.[1]
   return { app, open, toast }
 }
@@ -78,12 +79,13 @@ test.each([
   expect(toast()).toContain(told)
 })
 
-test('a file that opens is not told as one that failed, though it did a moment ago', async () => {
+test('the next file that opens names those that failed a moment ago, unless it is one of them', async () => {
   vi.spyOn(console, 'error').mockImplementation(() => {})
   const { open, toast } = openApp()
   const broken = () => {
     throw new Error('broken')
   }
-  expect([await open(broken), await open(sound)]).toEqual([false, true])
-  expect(toast()).not.toContain('未能打开')
+  for (const name of ['a.3dm', 'b.3dm', 'c.3dm']) expect(await open(broken, name)).toBe(false)
+  expect(await open(sound, 'c.3dm')).toBe(true)
+  expect(toast()).toContain('；“a.3dm”、“b.3dm”未能打开')
 })

@@ -71,9 +71,9 @@ export function createOpenFlow(app: App, parts: OpenFlowParts) {
   const { ui, session, shell, opening, display, navigation } = app
   const { loadingScreen, admission, sceneSetup, initialDisplay, journal, notice } = parts
   const state = session.opening
-  let lastFailure: { readonly name: string; readonly at: number } | null = null
-  /** Files whose failure the open that runs has hidden; its own end tells of them. */
-  let untoldFailures: string[] = []
+  /** Files whose failure nobody may have read of, for the next open has hidden it; its own end tells of them again. */
+  let unreadFailures: string[] = []
+  let lastFailureAt = 0
   /** When the user asked for the file that is shown. */
   let shownAskedAt = 0
 
@@ -83,6 +83,7 @@ export function createOpenFlow(app: App, parts: OpenFlowParts) {
     if (!/\.3dm(?:bak)?$/i.test(file.name)) {
       shell.recordUsageEvent('model_open', 'invalid_file')
       shell.showToast(source.invalidMessage ?? '请选择 .3dm 或 .3dmbak 三维模型文件')
+      forgetReadFailures()
       noteFailure(file)
       source.discard?.()
       return false
@@ -115,10 +116,9 @@ export function createOpenFlow(app: App, parts: OpenFlowParts) {
       onCancel: loadingScreen.showCancelling,
     })
     state.activeModelLoad = task
-    if (lastFailure && startedAt - lastFailure.at < readingMs) untoldFailures.push(lastFailure.name)
-    lastFailure = null
+    forgetReadFailures()
     // What comes of the same file now is all that counts.
-    untoldFailures = untoldFailures.filter((name) => name !== sanitizeModelFileName(file.name))
+    unreadFailures = unreadFailures.filter((name) => name !== sanitizeModelFileName(file.name))
     journal.begin(file)
     try {
       await loadAndShow(source, task, startedAt)
@@ -177,7 +177,7 @@ export function createOpenFlow(app: App, parts: OpenFlowParts) {
     await Promise.race([nextFrame(), isCompletionShown])
     await inSlices(navigation.lookThroughModel(), letPageWork)
     await isCompletionShown
-    const summary = openedSummary(facts, takeUntoldFailures())
+    const summary = openedSummary(facts, takeUnreadFailures())
     const hint = offerHint(app.session.field.offeredIssues.length, app.savedViews.offeredSnapshots().length)
     shell.showToast(summary.text + hint, hint ? 9000 : summary.durationMs)
     commitSource(source)
@@ -354,32 +354,33 @@ export function createOpenFlow(app: App, parts: OpenFlowParts) {
     } else if (isLoadCancelledError(error)) {
       journal.clear()
       shell.recordUsageEvent('model_open', 'cancelled', durationMs)
-      const failed = describeFailedFiles(takeUntoldFailures())
+      const failed = describeFailedFiles(takeUnreadFailures())
       shell.showToast(`已取消模型加载，并已释放本次解析占用；原3DM文件未改变${failed}`, 5200)
     } else {
       const refused = error instanceof ParserPolicyError
       shell.recordUsageEvent('model_open', refused ? 'resource_limit' : 'error', durationMs)
       console.error('The model could not be opened', error)
       const reason = describeParseFailure(error, task.filePolicy.tier)
-      journal.fail(
-        (source.errorPrefix ?? '模型打开失败：') + reason + describeFailedFiles(takeUntoldFailures()),
-        {
-          memoryLimited:
-            isMemoryShortage(error) || (refused && error.reason === 'device-memory-insufficient'),
-        },
-      )
+      journal.fail((source.errorPrefix ?? '模型打开失败：') + reason + describeFailedFiles(unreadFailures), {
+        memoryLimited: isMemoryShortage(error) || (refused && error.reason === 'device-memory-insufficient'),
+      })
       noteFailure(task.file)
     }
     if (!session.opened.currentModel) showStartPage()
   }
 
   function noteFailure({ name }: ModelFileDescriptor) {
-    lastFailure = { name: sanitizeModelFileName(name), at: performance.now() }
+    unreadFailures.push(sanitizeModelFileName(name))
+    lastFailureAt = performance.now()
   }
 
-  function takeUntoldFailures(): string[] {
-    const names = untoldFailures
-    untoldFailures = []
+  function forgetReadFailures() {
+    if (performance.now() - lastFailureAt >= readingMs) unreadFailures = []
+  }
+
+  function takeUnreadFailures(): string[] {
+    const names = unreadFailures
+    unreadFailures = []
     return names
   }
 
