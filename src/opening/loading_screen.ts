@@ -139,7 +139,7 @@ export function createLoadingScreen({ ui, session, shell, display }: App) {
   }
 
   function showTooLateToCancel(progress: number) {
-    setStage(3, '正在准备模型显示', '模型已读取，马上显示', progress, true)
+    setStage(3, '正在准备模型显示', '已来不及取消，模型马上显示', progress, true)
   }
 
   function hide() {
