@@ -148,15 +148,15 @@ function createViewer(context: BrowserContext, page: Page, touchscreen: CDPSessi
   let lastTapAt = 0
 
   /** A tap, or a long press when the finger is held down. Two taps are never so close that they make a double tap. */
-  async function tap(point: Point, heldMs = 0) {
-    await page.waitForTimeout(Math.max(0, lastTapAt + doubleTapMs - Date.now()))
-    await press(point, heldMs)
-    lastTapAt = Date.now()
-  }
+  const tap = (point: Point, heldMs = 0) => asNewTap(() => press(point, heldMs))
 
-  async function doubleTap(point: Point) {
-    await tap(point)
-    await press(point)
+  /** Both taps are on their way at once: a busy page would answer the first too late for the second. */
+  const doubleTap = (point: Point) => asNewTap(() => Promise.all([press(point), press(point)]))
+
+  async function asNewTap(touchPage: () => Promise<unknown>) {
+    await page.waitForTimeout(Math.max(0, lastTapAt + doubleTapMs - Date.now()))
+    await touchPage()
+    lastTapAt = Date.now()
   }
 
   async function press(point: Point, heldMs = 0) {
