@@ -2,6 +2,7 @@ import { Vector3 } from 'three'
 import { areStepsOfArc } from '../../base/geometry/bends.ts'
 import type { Point3 } from '../../base/geometry/points.ts'
 import { sumOf } from '../../base/geometry/polyline.ts'
+import type { CurveBend } from '../../base/model/curve_sides.ts'
 
 /** In radians. Where a polyline turns by more from one step to the next, the curve may have a corner. */
 const mostBend = 0.07
@@ -42,6 +43,16 @@ export function bentLength(points: readonly Point3[]): number {
       return way.length() * (half > 0 ? half / Math.sin(half) : 1)
     }),
   )
+}
+
+/** After a part of a bent step the curve lies beside it by `part * (1 - part)` times this. */
+export function bulgeOfStep(points: readonly Vector3[], { start, steps }: CurveBend, step: number): Vector3 {
+  const first = Math.max(start, step - 1)
+  const last = Math.min(start + steps, step + 2)
+  const around = bentSteps(points.slice(first, last + 1).map((point) => point.toArray()))
+  // A point that is there twice leaves one step less; its neighbour bends alike.
+  const { way, turn } = around[Math.min(step - first, around.length - 1)]!
+  return way.clone().cross(turn).divideScalar(2)
 }
 
 /** The area between a bent part of a flat outline and the steps between its points; below 0 when it lies inside of them. */

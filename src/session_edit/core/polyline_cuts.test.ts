@@ -9,8 +9,8 @@ const places = (points: readonly Vector3[]) => points.map(({ x, y }) => [x, y])
 const corner = path([0, 0], [4, 0], [4, 4])
 const square = path([0, 0], [4, 0], [4, 4], [0, 4], [0, 0])
 
-test('a curve splits at the place next to the tap, but not at its ends', () => {
-  const split = splitPolyline(corner, at(1, 0.5))
+test('a curve splits at a place on it, but not at its ends', () => {
+  const split = splitPolyline(corner, at(1, 0))
   expect(split.ok && split.pieces.map(places)).toEqual([
     [
       [0, 0],
@@ -22,10 +22,10 @@ test('a curve splits at the place next to the tap, but not at its ends', () => {
       [4, 4],
     ],
   ])
-  const atCorner = splitPolyline(corner, at(5, -1))
+  const atCorner = splitPolyline(corner, at(4, 0))
   expect(atCorner.ok && atCorner.pieces.map((piece) => piece.length)).toEqual([2, 2])
-  expect(splitPolyline(corner, at(-3, 0))).toEqual({ ok: false, reason: 'endpoint' })
-  expect(splitPolyline(corner, at(4, 9))).toEqual({ ok: false, reason: 'endpoint' })
+  expect(splitPolyline(corner, at(1e-9, 0))).toEqual({ ok: false, reason: 'endpoint' })
+  expect(splitPolyline(corner, at(4, 4))).toEqual({ ok: false, reason: 'endpoint' })
   expect(splitPolyline(path([1, 1], [1, 1]), at(1, 1))).toEqual({ ok: false, reason: 'no-length' })
 })
 

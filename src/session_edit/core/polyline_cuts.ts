@@ -11,18 +11,26 @@ const shortestStep = 1e-12
 /** A point so close to a curve, as a share of its length, lies on it: places in a file are no truer. */
 const onCurveShare = 1e-6
 
-/** A place on a polyline. */
-interface PolylinePlace {
+const foot = new Vector3()
+
+/** A place on a curve. */
+interface CurvePlace {
   /** The place lies between this point and the next. */
   readonly step: number
   readonly point: Vector3
-  /** The way to it from the polyline's start. */
+  /** How far from the drawn step. */
+  readonly away: number
+  /** The way to it from the curve's start. */
   readonly along: number
 }
 
-/** The place that lies next to a point, the first of equally near ones; null for a polyline without a length. */
-function closestPlace(points: readonly Vector3[], target: Vector3): PolylinePlace | null {
-  let nearest: PolylinePlace | null = null
+/**
+ * Where a place lies on the curve, the first time that it passes there; null for one without a length. The place stays as it is, for
+ * the steps of a bent curve pass beside it, unless it is one of the points that the curve has.
+ */
+function placeOn(points: readonly Vector3[], target: Vector3): CurvePlace | null {
+  const tolerance = onCurveShare * polylineLength(points)
+  let nearest: CurvePlace | null = null
   let shortest = Number.POSITIVE_INFINITY
   let travelled = 0
   for (let step = 0; step < points.length - 1; step++) {
@@ -30,20 +38,25 @@ function closestPlace(points: readonly Vector3[], target: Vector3): PolylinePlac
     const length = line.distance()
     if (length <= shortestStep) continue
     const part = line.closestPointToPointParameter(target, true)
-    const point = line.at(part, new Vector3())
-    const distance = point.distanceToSquared(target)
-    if (distance < shortest) {
-      shortest = distance
-      nearest = { step, point, along: travelled + part * length }
+    const away = line.at(part, foot).distanceTo(target)
+    if (away < shortest) {
+      shortest = away
+      const point = [line.start, line.end].find((end) => end.distanceTo(target) <= tolerance) ?? target
+      nearest = { step, point, away, along: travelled + part * length }
     }
     travelled += length
   }
   return nearest
 }
 
-export function liesOnPolyline(points: readonly Vector3[], point: Vector3): boolean {
-  const place = closestPlace(points, point)
-  return place !== null && place.point.distanceTo(point) <= onCurveShare * polylineLength(points)
+/** `tolerance`: as a part of its length. */
+export function liesOnPolyline(
+  points: readonly Vector3[],
+  point: Vector3,
+  tolerance = onCurveShare,
+): boolean {
+  const place = placeOn(points, point)
+  return place !== null && place.away <= tolerance * polylineLength(points)
 }
 
 /** Where a round curve closes, nobody sees that it begins there. */
@@ -60,9 +73,9 @@ export type CurveSplit =
   | { readonly ok: true; readonly pieces: readonly [Vector3[], Vector3[]] }
   | { readonly ok: false; readonly reason: 'no-length' | 'endpoint' }
 
-/** Cuts a polyline in two at the place next to a point. */
+/** Cuts a curve in two at a place on it. */
 export function splitPolyline(points: readonly Vector3[], at: Vector3): CurveSplit {
-  const place = closestPlace(points, at)
+  const place = placeOn(points, at)
   if (!place) return { ok: false, reason: 'no-length' }
   const pieces = [upTo(points, place), onFrom(points, place)] as const
   return pieces.every(isCurve) ? { ok: true, pieces } : { ok: false, reason: 'endpoint' }
@@ -94,7 +107,7 @@ export function splitLoop(points: readonly Vector3[], first: Vector3, second: Ve
 
 /** Null when next to nothing lies between them. */
 function placesInOrder(points: readonly Vector3[], first: Vector3, second: Vector3) {
-  const [one, other] = [closestPlace(points, first), closestPlace(points, second)]
+  const [one, other] = [placeOn(points, first), placeOn(points, second)]
   if (!one || !other) return null
   const [low, high] = one.along <= other.along ? [one, other] : [other, one]
   const length = polylineLength(points)
@@ -104,10 +117,10 @@ function placesInOrder(points: readonly Vector3[], first: Vector3, second: Vecto
 
 const isCurve = (points: readonly Vector3[]) => points.length >= 2
 
-const upTo = (points: readonly Vector3[], { step, point }: PolylinePlace) =>
+const upTo = (points: readonly Vector3[], { step, point }: CurvePlace) =>
   withoutRepeats([...points.slice(0, step + 1), point])
 
-const onFrom = (points: readonly Vector3[], { step, point }: PolylinePlace) =>
+const onFrom = (points: readonly Vector3[], { step, point }: CurvePlace) =>
   withoutRepeats([point, ...points.slice(step + 1)])
 
 export function withoutRepeats(points: readonly Vector3[], tolerance = samePoint): Vector3[] {

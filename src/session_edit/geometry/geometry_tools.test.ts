@@ -20,6 +20,9 @@ function press(app: App, advancedCommand: string) {
 
 const tapAt = { clientX: 0, clientY: 0, pointerId: 1 }
 
+const cornerAt = (point: Point3) =>
+  ({ ok: true, type: 'vertex', point, candidate: { screenPoint: { x: 0, y: 0 } } }) as never
+
 /** Opens a model in which every tap hits this curve at a place along X. */
 function openWithTaps(curve: Line, ...others: Object3D[]) {
   const opened = openEditedModel(...others)
@@ -97,7 +100,7 @@ test('a curve is cut where the tap snaps to, if that place lies on it', () => {
   const curve = joinedCurve(3)
   const { app, model, tap } = openWithTaps(curve, curve)
   const tapNear = (x: number, snapped: Point3) => {
-    app.selection.evaluateSnap = () => ({ ok: true, point: snapped }) as never
+    app.selection.evaluateSnap = () => cornerAt(snapped)
     tap(x)
   }
   app.edit.startDrawingTool('trim-curve')
@@ -118,7 +121,7 @@ test.each([
   const curve = joinedCurve(3)
   const { app, model, tap } = openWithTaps(curve, curve)
   app.views.projectToLayerPixels = ([x]) => ({ x: 100 * x!, y: 0 })
-  app.selection.evaluateSnap = () => ({ ok: true, point: [1, 0, 0] }) as never
+  app.selection.evaluateSnap = () => cornerAt([1, 0, 0])
   app.edit.startDrawingTool('trim-curve')
   places.forEach(tap)
   const kept = model.children

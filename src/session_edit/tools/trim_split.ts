@@ -3,6 +3,7 @@ import { meetsItself } from '../../base/geometry/polyline.ts'
 import type { PointerRecord } from '../../base/interaction/pointer_samples.ts'
 import type { RunningTool } from '../../base/interaction/running_tool.ts'
 import { readLineWorldPoints } from '../../base/model/drawn_geometry.ts'
+import { snapTypes } from '../../base/view/snap_types.ts'
 import { reachBeside } from '../../measure/core/finger.ts'
 import type { CurveHit } from '../../selection/records.ts'
 import type { App } from '../app.ts'
@@ -14,6 +15,7 @@ import {
   trimPolyline,
 } from '../core/polyline_cuts.ts'
 import { curveTypeOf } from '../geometry/session_geometry.ts'
+import { type AimedPlace, createCurveCrossings } from './curve_crossings.ts'
 import type { ToolParts } from './index.ts'
 
 const toolTexts = {
@@ -38,10 +40,13 @@ const toolTexts = {
 /** A finger may come down so far beside the place that it means: places that show closer together are one. */
 const aimPx = 12
 
+/** The steps that an arc is drawn with pass beside it by less, as a part of its length. */
+const besideSteps = 1e-4
+
 interface TappedPlace {
-  /** Where the curve is cut: a corner, if the tap snaps to one. */
+  /** Where the curve is cut: a corner or a crossing, if the finger means one. */
   readonly point: Vector3
-  /** The place below the finger; the corner itself when the finger came down on it. */
+  /** The place below the finger; the corner or the crossing itself when the finger came down on it. */
   readonly below: Vector3
 }
 
@@ -56,10 +61,10 @@ interface CurveCutting extends RunningTool {
 }
 
 /** Cuts curves where they are tapped. The curve itself stays as it is: it is hidden, and its pieces stand in its place. */
-export function createTrimSplit(
-  { session, shell, selection, opened, edit }: App,
-  { queries, selected, geometry, steps, tapTools }: ToolParts,
-) {
+export function createTrimSplit(app: App, { queries, selected, geometry, steps, tapTools }: ToolParts) {
+  const { session, shell, selection, views, opened, edit } = app
+  const { crossingNear } = createCurveCrossings(app)
+
   function startTrimSplit(mode: CurveCutting['mode']) {
     if (!tapTools.requireModel()) return
     const cutting: CurveCutting = {
@@ -122,23 +127,42 @@ export function createTrimSplit(
   }
 
   function tappedPlace(curve: Line, tap: PointerRecord, below: Vector3): TappedPlace {
-    const point = snappedPlace(curve, tap) ?? below
+    const point = aimedPlace(curve, tap) ?? below
     return { point, below: tapTools.isSeenApart(point, below, aimPx) ? below : point }
   }
 
-  /** A corner or an end that the finger means, also that of another object, where it lies on the curve. */
-  function snappedPlace(curve: Line, tap: PointerRecord): Vector3 | null {
+  /** The corner, end or crossing that the finger is nearest to. */
+  function aimedPlace(curve: Line, tap: PointerRecord): Vector3 | null {
+    if (!session.selection.objectSnapSettings.enabled) return null
+    const corner = cornerNear(curve, tap)
+    const crossing = crossingNear(curve, tap)
+    const isCrossing = crossing && (!corner || crossing.missPx < corner.missPx)
+    return (isCrossing ? crossing : corner)?.point ?? null
+  }
+
+  /** Also that of another object, where it lies on the curve. */
+  function cornerNear(curve: Line, tap: PointerRecord): AimedPlace | null {
     const snap = selection.evaluateSnap(tap, 'commit')
     selection.dropSnapPreview()
-    const place = snap.ok && new Vector3(...snap.point)
+    if (!snap.ok || snapTypes[snap.type].priority > 0) return null
+    const point = new Vector3(...snap.point)
     const points = readLineWorldPoints(curve)
-    return place && liesOnPolyline(points, place) && !isUnseenStart(points, place) ? place : null
+    if (!liesOnPolyline(points, point) || isUnseenStart(points, point)) return null
+    const [at, { x, y }] = [views.pointerLayerPoint(tap), snap.candidate.screenPoint]
+    return { point, missPx: Math.hypot(x - at.x, y - at.y) }
+  }
+
+  /** At a crossing the second tap says which of the curves the first one meant. */
+  function firstPlaceOn(cutting: CurveCutting, curve: Line, points: readonly Vector3[]) {
+    const first = firstPlace(cutting)
+    if (!first || first.curve === curve || !liesOnPolyline(points, first.point, besideSteps)) return first
+    return { curve, point: first.point, below: first.point }
   }
 
   function cutAt(cutting: CurveCutting, curve: Line, tapped: TappedPlace) {
     const { point } = tapped
     const points = readLineWorldPoints(curve)
-    const first = firstPlace(cutting)
+    const first = firstPlaceOn(cutting, curve, points)
     const isSplit = cutting.mode === 'split-curve'
     if (first && first.curve !== curve) {
       shell.showToast(`第二个${toolTexts[cutting.mode].name}位置必须在同一条曲线上`)
