@@ -1,4 +1,12 @@
-import { type BufferAttribute, type BufferGeometry, type Line, type Mesh, Vector3 } from 'three'
+import {
+  type BufferAttribute,
+  type BufferGeometry,
+  type Intersection,
+  type Line,
+  Matrix3,
+  type Mesh,
+  Vector3,
+} from 'three'
 
 export interface DrawnRange {
   readonly start: number
@@ -30,6 +38,11 @@ export function worldVertex(
   return target
     .fromBufferAttribute(geometry.getAttribute('position') as BufferAttribute, vertex)
     .applyMatrix4(matrixWorld)
+}
+
+/** The direction in the world that a face looks in which a ray has hit. */
+export function worldNormalOf({ object, face }: Pick<Intersection, 'object' | 'face'>): Vector3 {
+  return face!.normal.clone().applyNormalMatrix(new Matrix3().getNormalMatrix(object.matrixWorld))
 }
 
 /** The vertices that are drawn, in their order. */

@@ -1,6 +1,7 @@
-import { type BufferGeometry, type Intersection, Matrix3, type Mesh, type Object3D, Vector3 } from 'three'
+import { type BufferGeometry, type Intersection, type Mesh, type Object3D, Vector3 } from 'three'
 import type { Point3 } from '../../base/geometry/points.ts'
 import type { PointerRecord } from '../../base/interaction/pointer_samples.ts'
+import { worldNormalOf } from '../../base/model/drawn_geometry.ts'
 import { hasTransparency, materialsOf } from '../../base/model/material_slots.ts'
 import { dataOf } from '../../base/model/object_data.ts'
 import { kindFlags } from '../../base/model/object_kinds.ts'
@@ -95,10 +96,8 @@ export function createSight({ session, opened, views }: App, { aimAtPoint, model
 export type Sight = ReturnType<typeof createSight>
 
 /** Square to the surface: along the ray a point on a floor that is seen from the side would lie far behind it. */
-function depthBehind({ object, face, point }: Intersection, target: Vector3): number {
-  const toWorld = new Matrix3().getNormalMatrix(object.matrixWorld)
-  const normal = face!.normal.clone().applyNormalMatrix(toWorld)
-  return Math.abs(normal.dot(target.clone().sub(point)))
+function depthBehind(hit: Intersection, target: Vector3): number {
+  return Math.abs(worldNormalOf(hit).dot(target.clone().sub(hit.point)))
 }
 
 function radiusOf(object: Object3D): number {

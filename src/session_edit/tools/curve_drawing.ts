@@ -2,6 +2,7 @@ import { type Object3D, Vector3 } from 'three'
 import type { PointerRecord } from '../../base/interaction/pointer_samples.ts'
 import type { RunningTool } from '../../base/interaction/running_tool.ts'
 import type { PlaneFrame } from '../../base/markup/markup_record.ts'
+import { kindFlags } from '../../base/model/object_kinds.ts'
 import type { ToolPoint } from '../../selection/records.ts'
 import type { App } from '../app.ts'
 import {
@@ -11,8 +12,10 @@ import {
   rectangleCorners,
   smoothCurvePoints,
 } from '../core/drawn_curves.ts'
+import { curveOnSurface } from '../core/surface_curve.ts'
 import type { SessionCurveType } from '../geometry/session_geometry.ts'
 import type { ToolParts } from './index.ts'
+import { createSurfaceFinder } from './surface_finder.ts'
 
 interface DrawingKind {
   readonly title: string
@@ -22,6 +25,8 @@ interface DrawingKind {
   readonly steps?: readonly string[]
   /** The points that the curve is drawn with; those that were tapped when not given. */
   readonly points?: (tapped: readonly Vector3[], plane: PlaneFrame) => Vector3[]
+  /** The curve takes places on surfaces only, and lies on them between these, too. */
+  readonly isOnSurface?: true
   /** The curve is round, and only drawn with straight steps. */
   readonly round?: true
 }
@@ -79,7 +84,7 @@ const drawingKinds = {
   'interp-on-surface': {
     title: '曲面上内插点曲线',
     name: '曲面上内插点曲线',
-    points: (tapped) => smoothCurvePoints(tapped, 'chordal'),
+    isOnSurface: true,
     round: true,
   },
 } satisfies Record<string, DrawingKind>
@@ -98,7 +103,10 @@ interface CurveDrawing extends RunningTool {
 }
 
 /** Draws points and curves tap by tap, on the model or on the workplane. */
-export function createCurveDrawing({ shell, edit, views }: App, { geometry, tapTools }: ToolParts) {
+export function createCurveDrawing(app: App, { geometry, tapTools }: ToolParts) {
+  const { shell, edit, views } = app
+  const { findSurface } = createSurfaceFinder(app)
+
   function startCurveDrawing(kind: CurveDrawingMode) {
     if (!tapTools.requireModel()) return
     edit.setTransformGizmoEnabled(false, { announce: false })
@@ -145,7 +153,7 @@ export function createCurveDrawing({ shell, edit, views }: App, { geometry, tapT
     const last = mode === 'arc' && points.length === 2 ? undefined : points.at(-1)
     const picked = tapTools.pickNextPoint(last, tap)
     const isBackAtStart = picked?.snapped && picked.snap.candidate?.isStart
-    if (picked && mode === 'interp-on-surface' && !isOnSurface(picked) && !isBackAtStart) {
+    if (picked && kindOf(mode).isOnSurface && !isOnSurface(picked) && !isBackAtStart) {
       shell.showToast('曲面上内插点必须点击曲面；请开启“面交点”物件锁点')
     } else if (picked) {
       tapTools.takePoint(points, picked, tap)
@@ -171,10 +179,17 @@ export function createCurveDrawing({ shell, edit, views }: App, { geometry, tapT
 
   function makeObject(kind: CurveDrawingMode, tapped: readonly Vector3[]): Object3D | null {
     if (kind === 'add-point') return geometry.makePoint(tapped[0]!)
-    const { name, points, round } = kindOf(kind)
+    const { name, points, round, isOnSurface } = kindOf(kind)
     const type: SessionCurveType = round ? 'NurbsCurve' : 'PolylineCurve'
-    return geometry.makeCurve(name, points?.(tapped, tapTools.planeOf(tapped)) ?? tapped, { type })
+    const drawn = isOnSurface ? onSurface(tapped) : points?.(tapped, tapTools.planeOf(tapped))
+    return geometry.makeCurve(name, drawn ?? tapped, { type })
   }
+
+  const onSurface = (tapped: readonly Vector3[]) =>
+    curveOnSurface(
+      tapped.map((point) => ({ point, normal: tapTools.surfaceNormal(point) ?? tapTools.towardsEye() })),
+      findSurface,
+    )
 
   function finish(drawing: CurveDrawing, outcome: 'finish' | 'cancel' = 'finish') {
     const isOpenEnded = !kindOf(drawing.mode).steps
@@ -201,4 +216,6 @@ function nextStep(points: readonly Vector3[]): string {
   return `已确定 ${points.length} 个点，继续点击或完成`
 }
 
-const isOnSurface = (picked: ToolPoint) => picked.snapped && picked.snap.type === 'surface-intersection'
+/** Corners and edges of a surface lie on it, too. */
+const isOnSurface = (picked: ToolPoint) =>
+  picked.snapped && picked.snap.ok && kindFlags(picked.snap.candidate.object).isMesh === true

@@ -1,9 +1,9 @@
-import { Matrix3, Vector3 } from 'three'
+import { Vector3 } from 'three'
 import { normalOfCurve } from '../../base/geometry/flat_curve.ts'
 import { basisFromNormal } from '../../base/geometry/plane_basis.ts'
 import type { PointerRecord } from '../../base/interaction/pointer_samples.ts'
 import type { PlaneFrame } from '../../base/markup/markup_record.ts'
-import { readLineWorldPoints } from '../../base/model/drawn_geometry.ts'
+import { readLineWorldPoints, worldNormalOf } from '../../base/model/drawn_geometry.ts'
 import { isSeenEdgeOn, turnedToEye } from '../../base/view/facing_plane.ts'
 import { worldUp } from '../../base/view/view_directions.ts'
 import type { FreeTap, ToolPoint } from '../../selection/records.ts'
@@ -20,10 +20,10 @@ const wallDepth = 0.05
 const straight = 0.995
 
 /** In which plane the points lie that are tapped one after the other. */
-export function createTappedPlanes({ views, selection, markupTools }: App) {
+export function createTappedPlanes({ views, navigation, selection, markupTools }: App) {
   /** Places of which only is known where they are seen, and how the view stood. */
   const depthless = new WeakMap<Vector3, { readonly free: FreeTap; readonly towardsEye: Vector3 }>()
-  /** The normals of the surfaces that the finger came down on, or of the planes that its place was found in. */
+  /** The normals, towards the eye, of the surfaces that the finger came down on, or of the planes that its place was found in. */
   const surfaces = new WeakMap<Vector3, Vector3>()
   /** Of the surface halfway from the point before: a finger on a corner may come down beside the roof that it means. */
   const halfway = new WeakMap<Vector3, Vector3>()
@@ -50,10 +50,11 @@ export function createTappedPlanes({ views, selection, markupTools }: App) {
 
   function noteSurface(notes: WeakMap<Vector3, Vector3>, point: Vector3, below: PointerRecord) {
     const hit = selection.meshHitAt(below)
-    const normal = hit
-      ? hit.face!.normal.clone().applyNormalMatrix(new Matrix3().getNormalMatrix(hit.object.matrixWorld))
-      : normalOfLines(below)
-    if (normal) notes.set(point, normal)
+    const normal = hit ? worldNormalOf(hit) : normalOfLines(below)
+    const context = views.interactionContextOf(below)
+    if (!normal || !context) return
+    const sight = navigation.ray.aimAtPoint(point, context).ray.direction
+    notes.set(point, normal.dot(sight) > 0 ? normal.negate() : normal)
   }
 
   /** A façade may be drawn of lines alone: those that meet below the finger say how it stands. */
@@ -120,7 +121,10 @@ export function createTappedPlanes({ views, selection, markupTools }: App) {
     return frameOf(origin, level, outwards.clone().cross(level)) ?? frameOf(origin, x, y)!
   }
 
-  return { notePoint, planeOf, towardsEye }
+  /** Of the surface that a point was tapped on. */
+  const surfaceNormal = (point: Vector3) => surfaces.get(point)
+
+  return { notePoint, surfaceNormal, planeOf, towardsEye }
 }
 
 const areParallel = (one: Vector3, other: Vector3) => Math.abs(one.dot(other)) > straight
