@@ -1,4 +1,4 @@
-import { CatmullRomCurve3, type Vector3 } from 'three'
+import { CatmullRomCurve3, MathUtils, type Vector3 } from 'three'
 
 /** A place on a surface, and the direction away from it on the side that is seen; that has a length of 1. */
 export interface SurfacePlace {
@@ -14,8 +14,10 @@ interface Knot extends SurfacePlace {
   readonly along: Vector3
 }
 
-/** Between two taps the curve is drawn with `2 ** halvings` steps, and more where it goes over edges. */
-const halvings = 6
+/** The curve is drawn with about so many steps, however many taps it goes through, and more where it goes over edges. */
+const usualSteps = 256
+/** How many times the way between two taps is halved. */
+const [fewestHalvings, mostHalvings] = [3, 6]
 /** Of a step: what rises less is flat. */
 const leastRise = 1e-6
 
@@ -29,6 +31,8 @@ export function curveOnSurface(taps: readonly SurfacePlace[], find: FindSurface)
   const isClosed = points.length > 3 && points[0]!.equals(points.at(-1)!)
   const free = new CatmullRomCurve3(isClosed ? points.slice(0, -1) : points, isClosed, 'chordal')
   const knots = taps.map((tap, index) => knotAt(tap, free.getTangent(index / (taps.length - 1))))
+  const wanted = Math.round(Math.log2(usualSteps / taps.length))
+  const halvings = MathUtils.clamp(wanted, fewestHalvings, mostHalvings)
   const places = knots.slice(1).flatMap((knot, index) => placesBetween(knots[index]!, knot, find, halvings))
   return overEdges([...places, taps.at(-1)!])
 }
