@@ -3,7 +3,12 @@ import { resolveColorSource } from '../base/model/color_sources.ts'
 import { dataOf } from '../base/model/object_data.ts'
 import { colorRecordToHex, isSixDigitColor, toHexColor } from '../base/view/colors.ts'
 import { blackOrWhiteOn, contrastBetween, lineColorOn } from '../base/view/contrast.ts'
-import { clampEdgeWidth, defaultDisplaySettings, effectiveEdgeColor } from '../base/view/settings_record.ts'
+import {
+  clampEdgeWidth,
+  type DisplaySettings,
+  defaultDisplaySettings,
+  effectiveEdgeColor,
+} from '../base/view/settings_record.ts'
 import type { App } from './app.ts'
 import {
   createEdgeLineMaterial,
@@ -46,7 +51,7 @@ export function createEdgeMaterials({ session, opened }: App, { drawnMode }: Pic
     const ofState = (selected ? selectedMaterials : plainMaterials)[2 * +isCut + +ghosted]!
     let material = ofState.get(color)
     if (!material) {
-      material = createEdgeLineMaterial(selected ? selectedStyle() : plainStyle(color, ghosted))
+      material = createEdgeLineMaterial(selected ? selectedEdgeStyle(settings()) : plainStyle(color, ghosted))
       if (isCut) material.clippingPlanes = session.display.sectionClippingPlanes
       ofState.set(color, material)
     }
@@ -91,23 +96,11 @@ export function createEdgeMaterials({ session, opened }: App, { drawnMode }: Pic
     return isOfFile ? colorRecordToHex(attributes?.drawColor, null) : null
   }
 
-  /** Half of the width is the rims on both sides: a façade often has the selection colour, but never light and dark in one line. */
-  function selectedStyle() {
-    const color = new Color(settings().selectedObjectColor || defaultDisplaySettings.selectedObjectColor)
-    color.lerp(selectedShade, selectedShadeShare)
-    return {
-      color,
-      rimColor: blackOrWhiteOn(color),
-      opacity: 1,
-      width: 2 * Math.max(2, clampEdgeWidth(settings().modelEdgeWidth) + 0.75),
-    }
-  }
-
   /** Brings a changed width or selection colour to the lines; another edge colour is another material. */
   function restyleEdgeMaterials() {
     for (const { uniforms } of allOf(plainMaterials))
       uniforms.width.value = clampEdgeWidth(settings().modelEdgeWidth)
-    const { color, rimColor, width } = selectedStyle()
+    const { color, rimColor, width } = selectedEdgeStyle(settings())
     for (const { uniforms } of allOf(selectedMaterials)) {
       uniforms.color.value = color
       uniforms.rimColor.value = rimColor
@@ -128,6 +121,21 @@ export function createEdgeMaterials({ session, opened }: App, { drawnMode }: Pic
     },
     restyleEdgeMaterials,
     disposeEdgeMaterials,
+  }
+}
+
+/** Half of the width is the rims on both sides: a façade often has the selection colour, but never light and dark in one line. */
+export function selectedEdgeStyle({
+  selectedObjectColor,
+  modelEdgeWidth,
+}: DisplaySettings): Required<Pick<EdgeLineStyle, 'color' | 'rimColor' | 'opacity' | 'width'>> {
+  const color = new Color(selectedObjectColor || defaultDisplaySettings.selectedObjectColor)
+  color.lerp(selectedShade, selectedShadeShare)
+  return {
+    color,
+    rimColor: blackOrWhiteOn(color),
+    opacity: 1,
+    width: 2 * Math.max(2, clampEdgeWidth(modelEdgeWidth) + 0.75),
   }
 }
 

@@ -16,7 +16,7 @@ import type { DisplayServices } from './services.ts'
 import type { ViewModes } from './view_modes.ts'
 
 const plainRenderOrder = 12
-/** Over the filled cut of a section, which would hide what is selected below it. */
+/** Over the lines around the cut of a section. */
 const selectedRenderOrder = 850
 /** Lines that are closer to each other on the screen are no lines but a veil. */
 const smallestGapPixels = 1

@@ -400,7 +400,9 @@ function cutAlong({ app }: ReturnType<typeof startTool>, plane: Plane, ...solids
     sectionCutObjects: new Set(solids),
   })
   display.sectionPlaneState.enabled = true
-  app.display.isKeptBySection = (_, point) => plane.distanceToPoint(point) > -1e-6
+  const isKept = (point: Vector3) => plane.distanceToPoint(point) > -1e-6
+  app.display.isKeptBySection = (_, point) => isKept(point)
+  app.display.isLineKeptBySection = (_, from, to) => isKept(from) || isKept(to)
 }
 
 test('of an edge that a section shortened counts what is left, and the lines around the cut are edges too', () => {

@@ -132,14 +132,9 @@ export function createPickRay(app: App, contexts: InteractionContexts) {
     // Asked of each object: a finger on a fine drawing hits thousands of segments.
     const targeted = targets.objectsIn(beam, (object) => isWanted(object) && opened.isDrawnNow(object))
     const hits = raycaster.intersectObjects(targeted, false)
-    return sketchesBeforeWalls(hits.filter(({ object, point }) => isLeftByCut(object, point)))
-  }
-
-  /** Nothing can be seen, or tapped, on the other side of the section plane. */
-  function isLeftByCut(object: Object3D, point: Vector3): boolean {
-    const { sectionPlaneState, sectionClippingPlanes } = session.display
-    if (!sectionPlaneState.enabled || sectionClippingPlanes.length === 0) return true
-    return display.isKeptBySection(object, point)
+    return sketchesBeforeWalls(
+      hits.filter(({ object, point }) => display.isLineKeptBySection(object, point, point)),
+    )
   }
 
   return {
@@ -154,7 +149,6 @@ export function createPickRay(app: App, contexts: InteractionContexts) {
     lookThroughModel: targets.lookThroughModel,
     lookAround,
     solidsNear,
-    isLeftByCut,
   } satisfies Module
 }
 

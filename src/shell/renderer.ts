@@ -1,6 +1,10 @@
 import { PCFShadowMap, SRGBColorSpace, WebGLRenderer } from 'three'
 import { setLineView } from '../base/view/line_lift.ts'
-import { layPicturesOnWhite, measureDepthWithinTriangles } from '../base/view/shader_patches.ts'
+import {
+  cutBesidePlanes,
+  layPicturesOnWhite,
+  measureDepthWithinTriangles,
+} from '../base/view/shader_patches.ts'
 import type { App, Module } from './app.ts'
 
 /** The browser gives a lost graphics context back within a few seconds, or never: it stops after several losses. */
@@ -10,6 +14,7 @@ export function createRendererSetup({ ui, session: { shell }, notices }: App) {
   function createRenderer() {
     measureDepthWithinTriangles()
     layPicturesOnWhite()
+    cutBesidePlanes()
     const renderer = new WebGLRenderer({
       canvas: ui.canvas,
       antialias: true,

@@ -22,7 +22,12 @@ export function createSceneApp(...objects: Object3D[]) {
   Object.assign(app.navigation, createPointing(app))
   Object.assign(app.selection, createSelection(app), { renderSelectionDetails() {} })
   Object.assign(app.opened, createObjectLookups(app))
-  Object.assign(app.display, { boxKeptBySection: (_: Object3D, box: Box3) => box })
+  Object.assign(app.display, {
+    boxKeptBySection: (_: Object3D, box: Box3) => box,
+    isKeptBySection: () => true,
+    isLineKeptBySection: () => true,
+    liesOnCut: () => false,
+  })
   Object.assign(app.opened, { isSessionRemoved: () => false })
 
   const { views, opened } = app.session

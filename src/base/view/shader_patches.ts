@@ -11,7 +11,7 @@ import { materialDataOf } from '../model/object_data.ts'
 /** Every program change made here has a key; materials whose patches have the same key may share a program. */
 export type PatchKey =
   | `tavik-two-sided-v8${'' | '-final-back-color'}${'' | '-sketch'}`
-  | 'tavik-lifted-v1'
+  | 'tavik-ground-v1'
   | 'tavik-annotation-depth-bias-v1'
   | 'tavik-planar-annotation-depth-bias-v1'
   | 'tavik-line-lift-v2'
@@ -60,6 +60,17 @@ export function measureDepthWithinTriangles() {
     gl_FragDepth = vIsPerspective == 0.0 ? vFragDepth : log2( vFragDepth ) * logDepthBufFC * 0.5;`
 }
 
+/** Of the distance from the eye, by which rounding on the graphics card may move a point. */
+const ROUNDED_SHARE = '1e-6'
+
+/** Must run before anything is drawn. What lies in the plane of a cut is cut away whole, and not where rounding has it so. */
+export function cutBesidePlanes() {
+  ShaderChunk.clipping_planes_fragment = ShaderChunk.clipping_planes_fragment.replaceAll(
+    '> plane.w )',
+    `> plane.w - ${ROUNDED_SHARE} * length( vClipPosition ) )`,
+  )
+}
+
 /** Must run before anything is drawn. Where a picture is clear, the library shows what colour it has there, mostly black. */
 export function layPicturesOnWhite() {
   ShaderChunk.map_fragment = ShaderChunk.map_fragment.replace(
@@ -103,6 +114,9 @@ const DEPTH_PER_PIXEL = `( vIsPerspective == 0.0
   ? fwidth( gl_FragCoord.z )
   : fwidth( gl_FragCoord.w ) / gl_FragCoord.w * logDepthBufFC * 0.5 / log( 2.0 ) )`
 
+/** The most that the depths of two equal faces may differ by. */
+const MOST_APART = `${SMALLEST_DEPTH_STEP} + ${MEASURED_APART} * ${DEPTH_PER_PIXEL}`
+
 /**
  * Where the two sides of a sheet lie on each other, or two solids touch, the side towards the viewer is seen: the other one is
  * drawn deeper, by no more than their difference may be.
@@ -114,7 +128,7 @@ const deeperBackFaces = `
   #else
     bool facesAway = ! gl_FrontFacing;
   #endif
-  if ( facesAway ) gl_FragDepth += ${SMALLEST_DEPTH_STEP} + ${MEASURED_APART} * ${DEPTH_PER_PIXEL};`
+  if ( facesAway ) gl_FragDepth += ${MOST_APART};`
 
 /**
  * What the user sketched on a wall is seen before it, and what is drawn on the sketch before both. The graphics card moves the
@@ -133,8 +147,16 @@ function liftSketch(program: Program) {
   )
 }
 
-/** For what lies in a face of the model and is seen before it. */
-export const installLift = (material: Material) => installPatch(material, 'tavik-lifted-v1', liftSketch)
+/** For a face that all is seen before that lies in it, also other faces. */
+export function installGround(material: Material) {
+  installPatch(material, 'tavik-ground-v1', (program) => {
+    program.fragmentShader = program.fragmentShader.replace(
+      '#include <logdepthbuf_fragment>',
+      `#include <logdepthbuf_fragment>
+      gl_FragDepth += ${MOST_APART};`,
+    )
+  })
+}
 
 function installTwoSided(
   material: Material,

@@ -1,7 +1,9 @@
 import {
   Box3,
   BoxGeometry,
+  BufferGeometry,
   Group,
+  Line,
   Matrix4,
   Mesh,
   MeshBasicMaterial,
@@ -137,6 +139,55 @@ test.each([
   finger.clientX += 5
   const snap = app.selection.evaluateSnap(finger, 'commit')
   expect(snap.candidate?.isOnCut ?? false).toBe(taken === 'cut')
+  app.display.restoreSectionMaterials()
+})
+
+test.each([
+  ['with the box, which is closed there', 'below', [-5, 5], 1],
+  ['with the box that goes', 'above', null, 0],
+])('a face in the plane of the cut goes %s', (_, kept, heights, polygonCount) => {
+  const one = box('one')
+  // In survey coordinates, and not quite straight: in single precision the face lies on both sides of the plane.
+  one.position.set(400_000, 3_000_000, 0)
+  one.updateMatrixWorld()
+  const { app, state, cut } = sectionApp(one)
+  Object.assign(app.opened, { objectRecordOf: () => ({ box: new Box3().setFromObject(one) }) })
+  state.sectionPlaneHandle.position.set(400_000, 3_000_000, 5)
+  state.sectionPlaneHandle.quaternion.setFromUnitVectors(new Vector3(0, 0, 1), new Vector3(1e-9, 0, 1))
+  cut({ flipped: kept === 'below' })
+  const { display } = app
+  const left = display.boxKeptBySection(one, new Box3().setFromObject(one))
+  expect(left.isEmpty() ? null : [left.min.z, left.max.z].map(Math.round)).toEqual(heights)
+  expect(display.isCutAway(one)).toBe(heights === null)
+  expect(state.sectionCapStatus.polygonCount).toBe(polygonCount)
+
+  const [corner, next, below] = [
+    [-5, -5, 5],
+    [5, -5, 5],
+    [-5, -5, -5],
+  ].map((place) => new Vector3(...place).add(one.position)) as [Vector3, Vector3, Vector3]
+  const isKept = (to: Vector3) => display.isLineKeptBySection(one, corner, to)
+  expect([corner, next, below].map(isKept)).toEqual([false, false, kept === 'below'])
+  app.display.restoreSectionMaterials()
+})
+
+test('what is drawn on a cut stays, whichever side is kept, and is cut as soon as the plane moves', () => {
+  const drawn = new Line(new BufferGeometry().setFromPoints([new Vector3(), new Vector3(3, 2, 0)]))
+  const { app, state, cut } = sectionApp(box('one'), drawn)
+  Object.assign(app.session.shell, { renderer: { shadowMap: {} } })
+  const isDrawnCut = () => state.sectionCutObjects.has(drawn)
+  for (const flipped of [false, true]) {
+    cut({ flipped })
+    expect(isDrawnCut()).toBe(false)
+  }
+  for (const [height, isCutThere] of [
+    [1, true],
+    [0, false],
+  ] as const) {
+    state.sectionPlaneHandle.position.z = height
+    app.display.scheduleSectionRefresh()
+    expect(isDrawnCut()).toBe(isCutThere)
+  }
   app.display.restoreSectionMaterials()
 })
 

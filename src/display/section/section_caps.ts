@@ -1,4 +1,4 @@
-import { type Matrix4, type Mesh, type Object3D, type Plane, Vector3 } from 'three'
+import type { Matrix4, Mesh, Object3D, Plane } from 'three'
 import { type GeometryVersion, isCurrentVersion, versionOf } from '../../base/geometry/geometry_version.ts'
 import { runWhenIdle } from '../../base/interaction/idle_work.ts'
 import { isOverlay, isPlainMesh } from '../../base/model/object_data.ts'
@@ -6,8 +6,10 @@ import { isSeeThrough } from '../../base/view/display_modes.ts'
 import type { App, Module } from '../app.ts'
 import { createMatrixCopies } from '../core/matrix_copies.ts'
 import { createCapDrawing } from '../core/section/cap_drawing.ts'
+import { samePlaceIn } from '../core/section/kept_box.ts'
 import { buildSectionCap, type SectionCap } from '../core/section/section_cap.ts'
 import { sectionStatusText } from '../core/section/section_status.ts'
+import { selectedEdgeStyle } from '../edge_materials.ts'
 import type { SectionCapOutcome } from '../records.ts'
 import type { ViewModes } from '../view_modes.ts'
 
@@ -16,8 +18,6 @@ const quickMs = 8
 const restMs = 90
 /** What is not closed after this time is closed in the free moments of the page. */
 const atOnceMs = 40
-/** Points closer than this share of the model's size are one point. */
-const toleranceShare = 1e-7
 
 const nothingCut = { polygonCount: 0, contourCount: 0, edgeSegmentCount: 0, reasons: [] }
 
@@ -43,6 +43,7 @@ export function createSectionCaps({ ui, session, opened, display }: App, { drawn
   let outlines: Mesh[] = []
   /** The last two: a single slow one may be the machine's fault, and hiding the fill for it would be a flicker. */
   let buildTimes = [0, 0]
+  let selectedOutlines: Mesh[] = []
   const drawing = createCapDrawing({ isSeenThrough: () => isSeeThrough(drawnMode()) })
 
   /** Selecting, another colour, and hiding what is not cut leave the caps as they are. */
@@ -83,8 +84,7 @@ export function createSectionCaps({ ui, session, opened, display }: App, { drawn
   }
 
   function* closingSteps({ meshes, planes }: Cut): Generator<void, void> {
-    const modelSize = session.display.modelBounds.getSize(new Vector3()).length()
-    const tolerance = Math.max(modelSize * toleranceShare, toleranceShare)
+    const tolerance = samePlaceIn(state.modelBounds)
     const made: SectionCap[] = []
     for (const plane of planes) made.push(yield* buildSectionCap(meshes, plane, tolerance))
     stopClosing = null
@@ -101,12 +101,25 @@ export function createSectionCaps({ ui, session, opened, display }: App, { drawn
   function showCaps() {
     const { capEnabled, edgeEnabled } = state.sectionPlaneState
     group.clear()
-    const shown = [...(capEnabled ? surfaces : []), ...(edgeEnabled ? outlines : [])]
+    outlineSelected()
+    const shown = [...(capEnabled ? surfaces : []), ...(edgeEnabled ? outlines : []), ...selectedOutlines]
     if (shown.length > 0) group.add(...shown)
     state.sectionCaps = caps
     setOutcome(group.children.length > 0 ? readyOutcome(caps) : emptyOutcome(caps, cut!.meshes.length))
     group.visible = true
     display.overlayChanged()
+  }
+
+  /** From its front nothing but the cut is seen of a selected solid. */
+  function outlineSelected() {
+    for (const { geometry } of selectedOutlines) geometry.dispose()
+    const { selectedMembers } = session.opened
+    const style = selectedEdgeStyle(session.shell.displaySettings)
+    const isSelected = (solid: Object3D) => selectedMembers.has(solid)
+    selectedOutlines =
+      selectedMembers.size === 0
+        ? []
+        : caps.flatMap((cap, at) => drawing.selectedOutline(cap, cut!.planes[at]!, isSelected, style) ?? [])
   }
 
   /** Texts have no inside, and what is hidden shows no cut. */
@@ -126,9 +139,10 @@ export function createSectionCaps({ ui, session, opened, display }: App, { drawn
     stopClosing = null
     cut = null
     caps = []
-    for (const { geometry } of [...surfaces, ...outlines]) geometry.dispose()
+    for (const { geometry } of [...surfaces, ...outlines, ...selectedOutlines]) geometry.dispose()
     surfaces = []
     outlines = []
+    selectedOutlines = []
     hideSectionCaps()
   }
 

@@ -1,10 +1,11 @@
 import { Box3, type Material, type Mesh, type Object3D, Vector3 } from 'three'
+import { segmentPartInside } from '../../base/geometry/segment_part.ts'
 import { placedId } from '../../base/model/id_in_model.ts'
 import { mapMaterialSlots, materialsOf } from '../../base/model/material_slots.ts'
 import { dataOf, isTextLabel } from '../../base/model/object_data.ts'
 import { cloneMaterialKeepingPrograms } from '../../base/view/shader_patches.ts'
 import type { App, Module } from '../app.ts'
-import { isBehind, keptBox, keptTolerance } from '../core/section/kept_box.ts'
+import { isBehind, keptBox, liesFlatIn, liesIn, samePlaceIn } from '../core/section/kept_box.ts'
 import { sectionClipPlanes } from '../core/section/section_geometry.ts'
 import type { SectionCaps } from './section_caps.ts'
 import type { SectionScene } from './section_scene.ts'
@@ -24,6 +25,8 @@ export function createSectionClipping(
   const state = session.display
   const clones = new Map<Material, Material>()
   const textPlace = new Vector3()
+  /** Flat things in the plane of the cut are on neither of its sides. */
+  let flatInCut = new Set<Object3D>()
   let refreshFrame = 0
 
   function applySectionClipping() {
@@ -35,12 +38,13 @@ export function createSectionClipping(
 
   function cutModel() {
     const isInScope = scopeTest()
+    flatInCut = flatIn(session.opened.renderableObjects)
     /** What objects outside the scope wear must not be cut. */
     const spared = new Set<Material>()
     for (const object of session.opened.renderableObjects) {
       const materials = materialsOf((object as Mesh).material)
       if (materials.length === 0 || opened.isSessionRemoved(object)) continue
-      if (isInScope(object)) state.sectionCutObjects.add(object)
+      if (isInScope(object) && !flatInCut.has(object)) state.sectionCutObjects.add(object)
       else for (const material of materials) spared.add(material)
     }
     for (const object of state.sectionCutObjects) {
@@ -92,6 +96,7 @@ export function createSectionClipping(
     state.sectionOriginalMaterials.clear()
     state.sectionMaterialStates.clear()
     state.sectionCutObjects.clear()
+    flatInCut.clear()
     clones.clear()
   }
 
@@ -119,14 +124,34 @@ export function createSectionClipping(
     const { sectionPlaneHandle: handle, sectionClippingPlanes } = state
     const normal = new Vector3(0, 0, 1).applyQuaternion(handle.quaternion)
     const unit = opened.millimetersPerModelUnit() ?? 1
-    const planes = sectionClipPlanes(handle.position, normal, state.sectionPlaneState, unit)
+    const beside = samePlaceIn(state.modelBounds)
+    const planes = sectionClipPlanes(handle.position, normal, state.sectionPlaneState, unit, beside)
     sectionClippingPlanes.splice(0, sectionClippingPlanes.length, ...planes)
+  }
+
+  function flatIn(objects: Iterable<Object3D>): Set<Object3D> {
+    const samePlace = samePlaceIn(state.modelBounds)
+    const flat = new Set<Object3D>()
+    for (const object of objects) {
+      if (isTextLabel(object)) continue
+      const box = opened.objectRecordOf(object)?.box
+      if (state.sectionClippingPlanes.some((plane) => liesFlatIn(plane, object as Mesh, box, samePlace)))
+        flat.add(object)
+    }
+    return flat
+  }
+
+  /** The plane has come to something flat, or has left it. */
+  function isOtherFlat(): boolean {
+    const flat = flatIn([...state.sectionCutObjects, ...flatInCut])
+    return flat.size !== flatInCut.size || [...flat].some((object) => !flatInCut.has(object))
   }
 
   /** A moved plane shows in the very next frame; new materials are made once for all changes before it. */
   function scheduleSectionRefresh({ rebuildMaterials = false }: { rebuildMaterials?: boolean } = {}) {
     if (!rebuildMaterials && !refreshFrame) {
       updateSectionRuntimePlanes()
+      if (isOtherFlat()) applySectionClipping()
       // What is cut away throws no shadow.
       session.shell.renderer.shadowMap.needsUpdate = true
       scheduleSectionCapRebuild()
@@ -151,7 +176,19 @@ export function createSectionClipping(
     if (!state.sectionCutObjects.has(object)) return true
     // Nobody can read half a text: it is there or not.
     const decisive = isTextLabel(object) ? textPlace.setFromMatrixPosition(object.matrixWorld) : point
-    return state.sectionClippingPlanes.every((plane) => plane.distanceToPoint(decisive) >= -keptTolerance)
+    const samePlace = samePlaceIn(state.modelBounds)
+    return state.sectionClippingPlanes.every(
+      (plane) => plane.distanceToPoint(decisive) >= 0 || liesIn(plane, decisive, samePlace),
+    )
+  }
+
+  function isLineKeptBySection(object: Object3D, from: Vector3, to: Vector3): boolean {
+    if (!state.sectionCutObjects.has(object)) return true
+    if (isTextLabel(object)) return isKeptBySection(object, from)
+    const limits = state.sectionClippingPlanes.map(
+      (plane) => [plane.distanceToPoint(from), plane.distanceToPoint(to)] as const,
+    )
+    return segmentPartInside(limits) !== null
   }
 
   function isCutAway(object: Object3D): boolean {
@@ -171,6 +208,8 @@ export function createSectionClipping(
     restoreSectionMaterials,
     scheduleSectionRefresh,
     isKeptBySection,
+    isLineKeptBySection,
+    liesOnCut: (object: Object3D) => flatInCut.has(object),
     isCutAway,
     boxKeptBySection,
   } satisfies Module

@@ -1,14 +1,13 @@
 import { type Mesh, Vector3 } from 'three'
 import type { PointerRecord } from '../../base/interaction/pointer_samples.ts'
-import type { PickRay } from '../../navigation/pick_ray.ts'
-import type { Module } from '../app.ts'
+import type { App, Module } from '../app.ts'
 import type { EdgeStep } from '../records.ts'
 import type { Sight } from './sight.ts'
 import type { SnapPoints } from './snap_points.ts'
 
 /** Finds the edges of solids that a finger may mean. */
 export function createNearEdges(
-  { isLeftByCut }: PickRay,
+  { display }: App,
   { isInSight }: Sight,
   { solidPointsNear, distanceFrom }: SnapPoints,
 ) {
@@ -24,7 +23,7 @@ export function createNearEdges(
     })
     for (const step of steps.sort((one, other) => one.distancePx - other.distancePx)) {
       const { object, point: worldPoint } = step
-      if (!isWanted(step) || !isLeftByCut(object, new Vector3(...worldPoint))) continue
+      if (!isWanted(step) || !display.isKeptBySection(object, new Vector3(...worldPoint))) continue
       if (isInSight({ object, worldPoint }, pointer)) yield step
     }
   }

@@ -31,8 +31,10 @@ export function createPicking(app: App, contexts: InteractionContexts, ray: Pick
     const radius = ray.worldRadius(context, pickRadiusPx(pointer.pointerType))
     const found = ray.modelHits(pointer, context, radius)
     const cut = cutHitAt(pointer)
-    // Only texts are drawn over the cut.
-    const seen = cut ? [cut, ...found.filter(({ object }) => opened.isAnnotationObject(object))] : found
+    const isOnCut = ({ object }: Intersection) => display.liesOnCut(object)
+    // Only texts are drawn over the cut, and what lies on it.
+    const isOverCut = ({ object }: Intersection) => opened.isAnnotationObject(object)
+    const seen = cut ? [...found.filter(isOnCut), cut, ...found.filter(isOverCut)] : found
     const meant = meantHit(allowedHits(seen), radius, pointer)
     if (meant) return meant.object
     // Lines and points have their radius, surfaces have none.

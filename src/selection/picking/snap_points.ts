@@ -51,7 +51,7 @@ export const isOnRound = ({ object, step }: SnapCandidate) =>
 
 /** Finds the points near a pointer that a tool can snap to; some of them may be hidden. */
 export function createSnapPoints(app: App, ray: PickRay) {
-  const { opened, views } = app
+  const { opened, views, display } = app
   const { isInSight } = createSight(app, ray)
   const { cutHitAt, cutPointsNear, ...cut } = createSectionCut(app, ray)
 
@@ -84,7 +84,8 @@ export function createSnapPoints(app: App, ray: PickRay) {
     const ofCut = pointsOfCut('front')
     const onCut = cutHitAt(pointer)
     if (onCut && isUnlocked(onCut)) {
-      return [...ofCut, ...collect([onCut]).map((point) => ({ ...point, isOnCut: true }))]
+      const drawnOnCut = modelPointsAt(pointer, withRivals).filter(({ object }) => display.liesOnCut(object))
+      return [...ofCut, ...drawnOnCut, ...collect([onCut]).map((point) => ({ ...point, isOnCut: true }))]
     }
     // Seen from above, the foot of a column shows where its cut is drawn.
     const ofModel = besides(modelPointsAt(pointer, withRivals), ofCut)
@@ -111,7 +112,7 @@ export function createSnapPoints(app: App, ray: PickRay) {
       point.object !== panel &&
       (isCorner(point) ? distanceTo(point) + aimPx >= nearestOwn : isOnEdge(point) && hasOwnEdge)
     return found
-      .filter((point) => ray.isLeftByCut(point.object, new Vector3(...point.worldPoint)))
+      .filter((point) => display.isKeptBySection(point.object, new Vector3(...point.worldPoint)))
       .map((point) => (isRival(point) ? { ...point, isRival: true } : point))
   }
 
@@ -126,6 +127,7 @@ export function createSnapPoints(app: App, ray: PickRay) {
     const distanceTo = distanceFrom(pointer)
     return solids.flatMap((object) =>
       edgesNear(object, edgesOf(object), aim, isParallel).flatMap(({ point, ends }) => {
+        if (!display.isLineKeptBySection(object, ...ends)) return []
         const hit = { object, distance: point.distanceTo(aim.origin) }
         const on = (type: 'vertex' | 'curve-nearest', place: Vector3, farthest: number) => {
           const candidate = snapCandidate(type, place, hit, views.projectToLayerPixels)

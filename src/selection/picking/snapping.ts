@@ -204,7 +204,7 @@ export function createSnapping(app: App, ray: PickRay) {
     cutFaceAt,
     cutEdgesNear,
     ...createNearCurves(app, ray, sight),
-    ...createNearEdges(ray, sight, snapPoints),
+    ...createNearEdges(app, sight, snapPoints),
     readObjectSnapOptions,
   } satisfies Module
 }

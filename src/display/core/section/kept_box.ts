@@ -4,14 +4,44 @@ import { drawnRange, vertexAt, worldVertex } from '../../../base/model/drawn_geo
 import { kindFlags } from '../../../base/model/object_kinds.ts'
 import { halfExtentAlong } from '../../../base/view/camera_math.ts'
 
-/** A point so close behind a plane still counts as kept, in model units. */
-export const keptTolerance = 1e-6
+/** Of the model's size: points that are closer to each other are one point. */
+const samePlaceShare = 1e-7
+
+export const samePlaceIn = (model: Box3) =>
+  Math.max(samePlaceShare * model.getSize(new Vector3()).length(), samePlaceShare)
+
+/** Rounding, and the cut that runs beside its plane, take what lies in the plane of a cut so many times as far away from it. */
+const mostBeside = 4
+const boxCenter = new Vector3()
+
+export const liesIn = (plane: Plane, point: Vector3, samePlace: number) =>
+  Math.abs(plane.distanceToPoint(point)) <= mostBeside * samePlace
+
+/** Something flat that lies in a plane, as what is drawn on a cut does. Its box, where it has one, spares most a closer look. */
+export function liesFlatIn(
+  plane: Plane,
+  object: Mesh | Line | Points,
+  box: Box3 | undefined,
+  samePlace: number,
+): boolean {
+  if (box && !box.isEmpty()) {
+    const distance = Math.abs(plane.distanceToPoint(box.getCenter(boxCenter)))
+    if (distance > halfExtentAlong(box, plane.normal) + mostBeside * samePlace) return false
+  }
+  object.updateWorldMatrix(true, false)
+  const { geometry } = object
+  const { start, end } = drawnRange(geometry)
+  const place = new Vector3()
+  for (let at = start; at < end; at++)
+    if (!liesIn(plane, worldVertex(object, vertexAt(geometry, at), place), samePlace)) return false
+  return end > start
+}
 
 /** How far a box reaches to the side of a plane that is kept. */
 export const reachesTo = (box: Box3, plane: Plane) =>
   plane.distanceToPoint(box.getCenter(new Vector3())) + halfExtentAlong(box, plane.normal)
 
-export const isBehind = (box: Box3, plane: Plane) => reachesTo(box, plane) < -keptTolerance
+export const isBehind = (box: Box3, plane: Plane) => reachesTo(box, plane) < 0
 
 /** What planes leave of an object, given its box. Only where they go through it, its points are looked at. */
 export function keptBox(object: Object3D, box: Box3, planes: readonly Plane[]): Box3 {

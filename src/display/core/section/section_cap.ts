@@ -25,15 +25,9 @@ export interface SectionCap {
   readonly reason: '' | 'no-intersections' | 'open-contours' | 'triangulation-failed'
 }
 
-/** How far above the cut the surface and, over it, the outline lie, as shares of the tolerance. */
-const surfaceLift = 0.35
-const outlineLift = 1.8 * surfaceLift
-
 /**
  * The plane cuts triangles in loose lines; these are joined to a graph where their ends meet; closed contours are traced in it;
  * contours inside others become their holes; and the areas that remain are filled. Each step has a file of its own here.
- *
- * The plane's normal points to the side that is kept, so the surface lies on the side from which it is seen.
  *
  * Pauses often: along a façade a plane cuts every panel, and closing that takes seconds.
  */
@@ -71,13 +65,13 @@ export function* buildSectionCap(
     solid: solidOf(source),
     loops: () => [outline, ...holes].map((loop) => placesOf(loop, frame)),
   })
-  const { surface, filled, polygonCount } = yield* fillAreas(areas, frame, surfaceLift * tolerance)
+  const { surface, filled, polygonCount } = yield* fillAreas(areas, frame)
   const faces = new Map(areas.map((area) => [area, faceOf(area)]))
   return {
     origin: frame.origin,
     surface,
     faces: filled.map((area) => faces.get(area)!),
-    outline: yield* outlineOf(graph, frame, outlineLift * tolerance),
+    outline: yield* outlineOf(graph, frame),
     sides,
     polygonCount,
     contourCount,
@@ -101,11 +95,7 @@ interface Filling {
   readonly polygonCount: number
 }
 
-function* fillAreas(
-  areas: readonly SectionArea[],
-  frame: PlaneFrame,
-  lift: number,
-): Generator<void, Filling> {
+function* fillAreas(areas: readonly SectionArea[], frame: PlaneFrame): Generator<void, Filling> {
   const positions: number[] = []
   const indices: number[] = []
   const filled: SectionArea[] = []
@@ -124,7 +114,7 @@ function* fillAreas(
     const firstVertex = positions.length / 3
     for (const index of triangles) indices.push(firstVertex + index)
     for (let index = 0; index < triangles.length; index += 3) filled.push(area)
-    for (const point of points) positions.push(...placeOf(point, frame, lift))
+    for (const point of points) positions.push(...placeOf(point, frame))
     polygonCount++
     yield
   }
@@ -147,26 +137,20 @@ function sidesOf(loop: Loop, frame: PlaneFrame, solid: Mesh | null): SectionSide
   })
 }
 
-function* outlineOf({ edges }: SegmentGraph, frame: PlaneFrame, lift: number): Generator<void, Float32Array> {
+function* outlineOf({ edges }: SegmentGraph, frame: PlaneFrame): Generator<void, Float32Array> {
   const outline = new Float32Array(6 * edges.length)
   for (const [at, { left, right }] of edges.entries()) {
-    outline.set(placeOf(left.point, frame, lift), 6 * at)
-    outline.set(placeOf(right.point, frame, lift), 6 * at + 3)
+    outline.set(placeOf(left.point, frame), 6 * at)
+    outline.set(placeOf(right.point, frame), 6 * at + 3)
     yield
   }
   return outline
 }
 
 const placesOf = (loop: Loop, frame: PlaneFrame) =>
-  loop.map((point) => new Vector3(...placeOf(point, frame, 0)).add(frame.origin))
+  loop.map((point) => new Vector3(...placeOf(point, frame)).add(frame.origin))
 
 const place = new Vector3()
 
-function placeOf([u, v]: Point2, { x, y, normal }: PlaneFrame, lift: number) {
-  return place
-    .set(0, 0, 0)
-    .addScaledVector(x, u)
-    .addScaledVector(y, v)
-    .addScaledVector(normal, lift)
-    .toArray()
-}
+const placeOf = ([u, v]: Point2, { x, y }: PlaneFrame) =>
+  place.set(0, 0, 0).addScaledVector(x, u).addScaledVector(y, v).toArray()

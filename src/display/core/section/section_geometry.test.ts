@@ -15,6 +15,7 @@ function keptHeights(state: object, millimetersPerUnit = 1): number[] {
     new Vector3(0, 0, 2),
     normalizeSectionState(state),
     millimetersPerUnit,
+    1e-3,
   )
   return [-200, 0, 9, 11, 109, 111, 300].filter((height) =>
     planes.every((plane) => plane.distanceToPoint(new Vector3(5, 5, height)) >= 0),

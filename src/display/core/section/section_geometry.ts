@@ -36,19 +36,24 @@ export function initialSectionPlaneState(): SectionPlaneState {
   return normalizeSectionState({ label: '剖切 01' })
 }
 
-/** What lies on the negative side of one of these planes is cut away. The second one limits the rest to a slab. */
+/**
+ * What lies on the negative side of one of these planes is cut away. The second one limits the rest to a slab. Each runs `beside` the
+ * plane that was placed, on the side that is kept: a face in that plane goes with what is cut away, whichever side that is.
+ */
 export function sectionClipPlanes(
   position: Vector3,
   normal: Vector3,
   { flipped, customDepth, depthMillimeters }: SectionPlaneState,
   millimetersPerUnit: number,
+  beside: number,
 ): Plane[] {
   const kept = normal.clone().normalize()
   if (flipped) kept.negate()
-  const cut = new Plane().setFromNormalAndCoplanarPoint(kept, position)
+  const nearSide = position.clone().addScaledVector(kept, beside)
+  const cut = new Plane().setFromNormalAndCoplanarPoint(kept, nearSide)
   const depth = customDepth ? depthMillimeters / millimetersPerUnit : 0
   if (!(depth > 0 && Number.isFinite(depth))) return [cut]
-  const farSide = position.clone().addScaledVector(kept, depth)
+  const farSide = position.clone().addScaledVector(kept, depth - beside)
   return [cut, new Plane().setFromNormalAndCoplanarPoint(kept.clone().negate(), farSide)]
 }
 

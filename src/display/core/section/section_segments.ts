@@ -1,4 +1,4 @@
-import { type BufferAttribute, MathUtils, Matrix4, type Mesh, type Plane, type Vector3, Vector4 } from 'three'
+import { type BufferAttribute, Matrix4, type Mesh, type Plane, type Vector3, Vector4 } from 'three'
 import { drawnTriangles } from '../../../base/geometry/mesh_sides.ts'
 import { vertexAt, worldVertex } from '../../../base/model/drawn_geometry.ts'
 
@@ -10,10 +10,7 @@ export interface SectionSegment {
   readonly source: number
 }
 
-/**
- * A plane that lies in a face cuts right beside it: on the side that is kept, or on the other one when nothing of the mesh is kept.
- * So each closed mesh has a closed cut. The world matrices must be up to date.
- */
+/** The world matrices must be up to date. */
 export function* collectSectionSegments(
   meshes: readonly Mesh[],
   plane: Plane,
@@ -27,14 +24,7 @@ export function* collectSectionSegments(
   return segments
 }
 
-/** `height`: corners that far above the plane, or farther, lie above the cut. */
-function cutMesh(
-  mesh: Mesh,
-  source: number,
-  plane: Plane,
-  tolerance: number,
-  height = tolerance,
-): SectionSegment[] {
+function cutMesh(mesh: Mesh, source: number, plane: Plane, tolerance: number): SectionSegment[] {
   const { geometry, matrixWorld } = mesh
   const position = geometry.getAttribute('position') as BufferAttribute
   const plain = planeInMesh(plane, matrixWorld)
@@ -46,23 +36,20 @@ function cutMesh(
   const segments: SectionSegment[] = []
   const drawn = drawnTriangles(geometry)
   const corners: Corner[] = [0, 1, 2].map(() => ({ vertex: 0, distance: 0 }))
-  let highest = -Infinity
   for (let first = drawn.start; first < drawn.end; first += 3) {
     for (let i = 0; i < 3; i++) {
       const corner = corners[i]!
       const vertex = vertexAt(geometry, first + i)
       corner.vertex = vertex
       corner.distance = distanceTo(plain, position.getX(vertex), position.getY(vertex), position.getZ(vertex))
-      if (corner.distance > highest) highest = corner.distance
     }
-    if (!isCut(corners, height)) continue
+    if (!isCut(corners)) continue
     const places = corners.map(({ vertex }) => worldVertex(mesh, vertex))
-    const [start, stop] = cutTriangle(corners, places, height) as [Vector3, Vector3]
+    const [start, stop] = cutTriangle(corners, places) as [Vector3, Vector3]
     if (start.distanceTo(stop) <= tolerance) continue
     segments.push({ start, end: stop, source })
   }
-  const endsInPlane = height > 0 && Math.abs(highest) <= tolerance
-  return endsInPlane ? cutMesh(mesh, source, plane, tolerance, -tolerance) : segments
+  return segments
 }
 
 interface Corner {
@@ -85,23 +72,23 @@ function distanceTo(plane: Vector4, x: number, y: number, z: number): number {
 }
 
 /** False also for triangles that have a corner nowhere. */
-function isCut([a, b, c]: readonly Corner[], height: number): boolean {
+function isCut([a, b, c]: readonly Corner[]): boolean {
   const lowest = Math.min(a!.distance, b!.distance, c!.distance)
   const highest = Math.max(a!.distance, b!.distance, c!.distance)
-  return lowest < height && highest >= height
+  return lowest < 0 && highest >= 0
 }
 
 /** The two ends of the cut. */
-function cutTriangle(corners: readonly Corner[], places: readonly Vector3[], height: number): Vector3[] {
+function cutTriangle(corners: readonly Corner[], places: readonly Vector3[]): Vector3[] {
   const ends: Vector3[] = []
   for (let i = 0; i < 3; i++) {
     const next = (i + 1) % 3
-    const isBelow = corners[i]!.distance < height
-    if (isBelow === corners[next]!.distance < height) continue
+    const isBelow = corners[i]!.distance < 0
+    if (isBelow === corners[next]!.distance < 0) continue
     // Always from below to above: the triangle on the other side of this edge then gets exactly the same point.
     const [below, above] = isBelow ? [i, next] : [next, i]
     const [from, to] = [corners[below]!.distance, corners[above]!.distance]
-    ends.push(places[below]!.clone().lerp(places[above]!, MathUtils.clamp(-from / (to - from), 0, 1)))
+    ends.push(places[below]!.clone().lerp(places[above]!, -from / (to - from)))
   }
   return ends
 }
