@@ -5,6 +5,7 @@ import { mapMaterialSlots, materialsOf } from '../../base/model/material_slots.t
 import { dataOf, isTextLabel } from '../../base/model/object_data.ts'
 import { cloneMaterialKeepingPrograms } from '../../base/view/shader_patches.ts'
 import type { App, Module } from '../app.ts'
+import { entryOf } from '../core/entry_of.ts'
 import { isBehind, keptBox, liesFlatIn, liesIn, samePlaceIn } from '../core/section/kept_box.ts'
 import { sectionClipPlanes } from '../core/section/section_geometry.ts'
 import type { SectionCaps } from './section_caps.ts'
@@ -24,6 +25,7 @@ export function createSectionClipping(
 ) {
   const state = session.display
   const clones = new Map<Material, Material>()
+  const uncutClones = new Map<Material, Material>()
   const textPlace = new Vector3()
   /** Flat things in the plane of the cut are on neither of its sides. */
   let flatInCut = new Set<Object3D>()
@@ -44,8 +46,10 @@ export function createSectionClipping(
     for (const object of session.opened.renderableObjects) {
       const materials = materialsOf((object as Mesh).material)
       if (materials.length === 0 || opened.isSessionRemoved(object)) continue
-      if (isInScope(object) && !flatInCut.has(object)) state.sectionCutObjects.add(object)
-      else for (const material of materials) spared.add(material)
+      if (!isInScope(object)) for (const material of materials) spared.add(material)
+      // They are few: thousands of panels that wear the same would have to be merged anew.
+      else if (flatInCut.has(object)) wearClones(object as Mesh, uncutClones)
+      else state.sectionCutObjects.add(object)
     }
     for (const object of state.sectionCutObjects) {
       if (!isTextLabel(object)) cutObject(object as Mesh, spared)
@@ -53,24 +57,24 @@ export function createSectionClipping(
   }
 
   function cutObject(object: Mesh, spared: ReadonlySet<Material>) {
-    const previous = object.material
-    if (materialsOf(previous).some((material) => spared.has(material))) {
-      const replacement = mapMaterialSlots(previous, (material) =>
-        spared.has(material) ? cloneOf(material) : material,
-      )
-      state.sectionOriginalMaterials.set(object, { previous, replacement })
-      object.material = replacement
-    }
+    if (materialsOf(object.material).some((material) => spared.has(material)))
+      wearClones(object, clones, (material) => spared.has(material))
     for (const material of materialsOf(object.material)) cutMaterial(material)
   }
 
-  function cloneOf(material: Material): Material {
-    let clone = clones.get(material)
-    if (!clone) {
-      clone = cloneMaterialKeepingPrograms(material)
-      clones.set(material, clone)
-    }
-    return clone
+  function wearClones(
+    object: Mesh,
+    known: Map<Material, Material>,
+    isReplaced: (material: Material) => boolean = () => true,
+  ) {
+    const previous = object.material
+    const replacement = mapMaterialSlots(previous, (material) =>
+      isReplaced(material)
+        ? entryOf(known, material, () => cloneMaterialKeepingPrograms(material))
+        : material,
+    )
+    state.sectionOriginalMaterials.set(object, { previous, replacement })
+    object.material = replacement
   }
 
   function cutMaterial(material: Material) {
@@ -92,12 +96,13 @@ export function createSectionClipping(
       if ((object as Mesh).material === replacement) (object as Mesh).material = previous
     }
     for (const [material, former] of state.sectionMaterialStates) Object.assign(material, former)
-    for (const clone of clones.values()) clone.dispose()
+    for (const clone of [...clones.values(), ...uncutClones.values()]) clone.dispose()
     state.sectionOriginalMaterials.clear()
     state.sectionMaterialStates.clear()
     state.sectionCutObjects.clear()
     flatInCut.clear()
     clones.clear()
+    uncutClones.clear()
   }
 
   /** Which objects the section is meant for. */
