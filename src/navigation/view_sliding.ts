@@ -18,10 +18,14 @@ const mostSteps = 6
 interface Retreat {
   /** What had been framed before: with anything else in the view, there is nothing to take back. */
   readonly framing: ReturnType<FramedViews['framingOf']>
+  readonly things: () => readonly Things[]
   readonly shrink: number
   readonly x: number
   readonly y: number
 }
+
+/** World points around what shall be seen together. */
+type Things = readonly Readonly<Vector3>[]
 
 /** A panel must not lie on what it is there for. The view makes room, without turning. */
 export function createViewSliding(
@@ -34,7 +38,7 @@ export function createViewSliding(
   let retreat: Retreat | null = null
   let viewportWidth = 0
 
-  function slideIntoFreeView(points: readonly Readonly<Vector3>[]): boolean {
+  function slideIntoFreeView(points: Things): boolean {
     // There the gizmo's panel lies over the row in which nobody works.
     if (session.views.quadViewActive) return true
     const camera = session.views.activeCamera
@@ -56,24 +60,24 @@ export function createViewSliding(
     return true
   }
 
-  /**
-   * For a panel that changes what the model shows: all of it goes on being seen, or what the middle of the picture shows of one
-   * that is larger than the picture.
-   */
-  function makeRoomForPanel() {
+  const wholeModel = () => [boxCorners(display.currentVisibleBounds())]
+
+  /** Of several things the first that is seen whole goes on being seen whole; else what the middle of the picture shows. */
+  function makeRoomForPanel(things: () => readonly Things[] = wholeModel) {
     if (retreat || session.views.quadViewActive || !session.opened.currentModel) return
     const [first, ...others] = freeView.freeViewParts('single')
     const room = others.reduce((best, part) => (areaOf(part) > areaOf(best) ? part : best), first!)
     const [width, height] = [room.right - room.left, room.top - room.bottom]
-    const model = placeInPicture(boxCorners(display.currentVisibleBounds()), session.views.activeCamera)
-    const isWhole = model && Math.max(-model.left, model.right, -model.bottom, model.top) <= 1
-    const shrink = isWhole
-      ? Math.max(1, (1.01 * (model.right - model.left)) / width, (1.01 * (model.top - model.bottom)) / height)
+    const whole = things()
+      .map((points) => placeInPicture(points, session.views.activeCamera))
+      .find((place) => place && Math.max(-place.left, place.right, -place.bottom, place.top) <= 1)
+    const shrink = whole
+      ? Math.max(1, (1.01 * (whole.right - whole.left)) / width, (1.01 * (whole.top - whole.bottom)) / height)
       : 1
-    const thing = isWhole
-      ? scaled(model, 1 / shrink)
+    const thing = whole
+      ? scaled(whole, 1 / shrink)
       : { left: -width / 2, right: width / 2, bottom: -height / 2, top: height / 2 }
-    retreat = { framing: framingOf('single'), shrink, ...wayIntoParts(thing, [room])! }
+    retreat = { framing: framingOf('single'), things, shrink, ...wayIntoParts(thing, [room])! }
     zoomOut(shrink)
     slide(retreat)
     navigation.updateCameraClipRange()
@@ -102,12 +106,12 @@ export function createViewSliding(
   function followViewport(width: number, height: number) {
     const isTurned = width !== viewportWidth
     viewportWidth = width
-    const hadRetreated = isTurned && retreat !== null
-    if (hadRetreated) endRetreat()
+    const former = isTurned ? retreat : null
+    if (former) endRetreat()
     const fits = isTurned && session.opened.currentModel !== null && isAsFramed('single')
     mainView.resizeMainCameras(width / height)
     if (fits) fitAgain('single')
-    else if (hadRetreated) makeRoomForPanel()
+    else if (former) makeRoomForPanel(former.things)
   }
 
   function zoomOut(factor: number) {
@@ -134,7 +138,7 @@ export function createViewSliding(
   }
 
   /** With a finger's room around it; null when a part lies behind the camera. */
-  function placeInPicture(points: readonly Readonly<Vector3>[], camera: ViewCamera): PicturePart | null {
+  function placeInPicture(points: Things, camera: ViewCamera): PicturePart | null {
     camera.updateMatrixWorld()
     const inView = points.map((point) => point.clone().applyMatrix4(camera.matrixWorldInverse))
     if (inView.some(({ z }) => z >= 0)) return null

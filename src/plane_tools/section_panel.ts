@@ -1,3 +1,4 @@
+import { boxCorners } from '../base/geometry/box_corners.ts'
 import { readTypedNumber } from '../base/interaction/typed_number.ts'
 import { copyAsJson } from '../base/storage/stored_values.ts'
 import type { SectionSnapshot } from '../base/view/section_snapshot.ts'
@@ -45,12 +46,15 @@ export function createSectionPanel(
     syncSectionPanel()
     display.applySectionClipping()
     edit.bringGizmoToSectionPlane()
-    keepPlaneBesidePanel()
+    navigation.makeRoomForPanel(() => {
+      const handles = edit.gizmoHandlePlaces()
+      const plane = [...handles, ...sectionPlaneCorners()]
+      return [[...plane, ...boxCorners(display.currentVisibleBounds())], plane, handles]
+    })
   }
 
-  /** The panel must not lie on the plane or its handles: the view makes room, and shows less large what is too large. */
-  function keepPlaneBesidePanel() {
-    if (!isShown(ui.sectionClippingPanel)) return
+  /** A plane that went elsewhere is looked for: the view makes room for it, and shows less large what is too large. */
+  function bringPlaneIntoView() {
     const everything = () => [...edit.gizmoHandlePlaces(), ...sectionPlaneCorners()]
     if (navigation.slideIntoFreeView(everything())) return
     navigation.frameForDoubleTap('selection')
@@ -177,7 +181,7 @@ export function createSectionPanel(
     })
     if (refusal === 'failed') return
     edit.attachTransformGizmo()
-    keepPlaneBesidePanel()
+    bringPlaneIntoView()
     shell.showToast('剖切面已恢复到模型中心')
   }
 

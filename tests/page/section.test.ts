@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest'
 import { modelFile } from '../support/fixtures.ts'
+import { hostCalls, setHostAnswer } from '../support/host_stand_in.ts'
 import type { Point, Viewer } from '../support/page_driver.ts'
 import { sharedPhone } from '../support/shared_phone.ts'
 
@@ -214,6 +215,123 @@ test('a depth that makes no sense leaves the slab as deep as it was', async () =
     '250',
     true,
   ])
+})
+
+/**
+ * How many lines cross the filled cut, down one column of the canvas or of a saved picture. Across: the place of the column, as a
+ * share of the width.
+ */
+function linesOnCut({ page }: Viewer, across: number, picture = ''): Promise<number> {
+  return page.evaluate(
+    async ([across, picture, cap]) => {
+      const source = picture ? new Image() : (document.getElementById('canvas') as HTMLCanvasElement)
+      if (source instanceof Image) await Object.assign(source, { src: picture }).decode()
+      const { width, height } = source
+      const pen = Object.assign(document.createElement('canvas'), { width, height }).getContext('2d')!
+      pen.drawImage(source, 0, 0)
+      const { data } = pen.getImageData(Math.round(across * width), 0, 1, height)
+      const isCap = Array.from({ length: height }, (_, row) =>
+        cap.every((part, at) => data[4 * row + at] === part),
+      )
+      const between = isCap.slice(isCap.indexOf(true), isCap.lastIndexOf(true) + 1)
+      return between.filter((isFilled, row) => !isFilled && between[row - 1]).length
+    },
+    [across, picture, capColor] as const,
+  )
+}
+
+test('a line that is drawn on the cut is seen there, and none that lies behind it: in one view, in four, and in a picture', async () => {
+  const viewer = await openCubes()
+  const { page } = viewer
+  await setHostAnswer(page, 'savePng', { answer: true })
+  await openSection(viewer)
+  await page.tap('[data-section-plane-orientation="vertical-x"]')
+  await viewer.tap({ x: 60, y: 380 })
+  await viewer.tap({ x: 350, y: 540 })
+  await page.locator('#sectionClippingDone').waitFor()
+  await page.tap('#sectionClippingShowPlane')
+  await page.tap('#sectionClippingDone')
+  await showFrom(viewer, 'front')
+  await viewer.tap({ x: 30, y: 780 })
+  await expect.poll(() => colorAt(viewer, cube)).toEqual(capColor)
+  expect(await linesOnCut(viewer, 0.25)).toBe(0)
+
+  await page.tap('#outputButton')
+  await page.tap('#outputModelTab')
+  await page.tap('[data-drawing-tool="line-segment"]')
+  await viewer.tap({ x: 50, y: 460 })
+  await viewer.tap({ x: 160, y: 460 })
+  await page.locator('#drawingGuide', { hasText: '已创建 1 个' }).waitFor()
+  await page.tap('#finishDrawingTool')
+  await expect.poll(() => linesOnCut(viewer, 0.25)).toBe(1)
+
+  await page.tap('#outputButton')
+  await page.tap('#outputMarkupTab')
+  await page.tap('#screenshotButton')
+  await page.tap('#openHighResolutionScreenshotButton')
+  await page.tap('#quadCaptureSave')
+  const savedPicture = async () =>
+    (await hostCalls(page)).find(({ method }) => method === 'savePng')?.args[0] as string | undefined
+  await expect.poll(savedPicture, { timeout: 60_000 }).toBeDefined()
+  expect(await linesOnCut(viewer, 0.25, await savedPicture())).toBe(1)
+
+  await page.tap('#viewButton')
+  await page.tap('#quadViewButton')
+  await expect.poll(() => linesOnCut(viewer, 0.125)).toBe(1)
+  expect(viewer.problems).toEqual([])
+})
+
+/** How wide the gap between the cubes is on the screen: so many pixels in most rows that show both of them. */
+function gapWidth({ page }: Viewer): Promise<number> {
+  return page.evaluate((background) => {
+    const source = document.getElementById('canvas') as HTMLCanvasElement
+    const { width, height } = source.getBoundingClientRect()
+    const context = Object.assign(document.createElement('canvas'), { width, height }).getContext('2d')!
+    context.drawImage(source, 0, 0, width, height)
+    const { data } = context.getImageData(0, 0, width, height)
+    const counts = new Map<number, number>()
+    for (let row = 0; row < height; row++) {
+      const isGap = (x: number) =>
+        x >= 0 && x < width && background.every((part, at) => data[4 * (row * width + x) + at] === part)
+      let [left, right] = [width / 2, width / 2]
+      while (isGap(left)) left--
+      while (isGap(right)) right++
+      if (right > left && left >= 0 && right < width)
+        counts.set(right - left, (counts.get(right - left) ?? 0) + 1)
+    }
+    return [...counts].reduce((most, one) => (one[1] > most[1] ? one : most), [0, 0])[0]!
+  }, background)
+}
+
+test('who looks at a detail goes on seeing it beside the panel of the plane, and as before when it closes', async () => {
+  const viewer = await openCubes()
+  const { page } = viewer
+  await openSection(viewer)
+  await page.tap('[data-section-plane-orientation="horizontal"]')
+  await viewer.tap({ x: 60, y: 380 })
+  await viewer.tap({ x: 140, y: 540 })
+  await page.locator('#sectionClippingDone').waitFor()
+  await page.tap('#sectionClippingDone')
+  await showFrom(viewer, 'front')
+  const framed = await gapWidth(viewer)
+  await viewer.drag([
+    { from: { x: 166, y: 483 }, to: { x: 106, y: 483 } },
+    { from: { x: 246, y: 483 }, to: { x: 306, y: 483 } },
+  ])
+  await viewer.settledShare()
+  const zoomed = await gapWidth(viewer)
+  expect(zoomed).toBeGreaterThan(1.5 * framed)
+  const picture = () =>
+    page.evaluate(() => (document.getElementById('canvas') as HTMLCanvasElement).toDataURL())
+  const before = await picture()
+
+  await openSection(viewer)
+  await viewer.settledShare()
+  expect(await gapWidth(viewer)).toBe(zoomed)
+  expect(await picture()).not.toBe(before)
+  await page.tap('#sectionClippingDone')
+  await expect.poll(async () => (await picture()) === before).toBe(true)
+  expect(viewer.problems).toEqual([])
 })
 
 test('a workplane from a tapped face, and from three corners', async () => {

@@ -18,7 +18,7 @@ const mostAsked = 12
 
 /** From a tap to the object or the section plane that it means. */
 export function createPicking(app: App, contexts: InteractionContexts, ray: PickRay) {
-  const { ui, session, shell, opened, selection, display, notices } = app
+  const { ui, session, shell, opened, navigation, selection, display, notices } = app
   const state = session.selection
   const sight = createSight(app, ray)
   const { cutHitAt } = createSectionCut(app, ray)
@@ -132,6 +132,7 @@ export function createPicking(app: App, contexts: InteractionContexts, ray: Pick
     shell.closeFloatingMenus()
     setShown(ui.sectionClippingPanel, false)
     setExpanded(ui.sectionPreviewButton, false)
+    navigation.takeRoomBack()
     display.setSectionPlaneSelected(true)
     notices.tell('sectionPlanePicked')
     shell.vibrate(18)
