@@ -63,8 +63,13 @@ export function measureDepthWithinTriangles() {
 /** Of the distance from the eye, by which rounding on the graphics card may move a point. */
 const ROUNDED_SHARE = '1e-6'
 
-/** Must run before anything is drawn. What lies in the plane of a cut is cut away whole, and not where rounding has it so. */
+/**
+ * Must run before anything is drawn. What lies in the plane of a cut is cut away whole, and not where rounding has it so. Nor does the
+ * rim of a solid that ends there show: `centroid`, as above, or its place would be taken beside the triangle, beyond the plane.
+ */
 export function cutBesidePlanes() {
+  for (const chunk of ['clipping_planes_pars_vertex', 'clipping_planes_pars_fragment'] as const)
+    ShaderChunk[chunk] = ShaderChunk[chunk].replace('varying vec3', 'centroid varying vec3')
   ShaderChunk.clipping_planes_fragment = ShaderChunk.clipping_planes_fragment.replaceAll(
     '> plane.w )',
     `> plane.w - ${ROUNDED_SHARE} * length( vClipPosition ) )`,
