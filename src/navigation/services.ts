@@ -96,10 +96,10 @@ export interface NavigationServices {
   slideIntoFreeView(points: readonly Readonly<Vector3>[]): boolean
 
   /**
-   * Shows beside the panel that has just been opened what the single view shows, until the room is taken back: the first of several
-   * things, each given by points around it, that is seen whole, by default the model; of larger ones what is in the middle.
+   * Shows what the single view shows of the model beside the panel that has just been opened, until the room is taken back.
+   * `worksOn`: the places of what else the panel must not cover.
    */
-  makeRoomForPanel(things?: () => readonly (readonly Readonly<Vector3>[])[]): void
+  makeRoomForPanel(worksOn?: () => readonly Readonly<Vector3>[]): void
 
   takeRoomBack(): void
 

@@ -1,7 +1,7 @@
 import { PerspectiveCamera, Vector3 } from 'three'
 import { boxCorners } from '../base/geometry/box_corners.ts'
 import { slideOfCamera } from '../base/view/camera_math.ts'
-import { type PicturePart, wayIntoParts } from '../base/view/picture_parts.ts'
+import { type PicturePart, wayIntoParts, wholePicture } from '../base/view/picture_parts.ts'
 import type { ViewCamera } from '../views/records.ts'
 import type { App, Module } from './app.ts'
 import type { FramedViews } from './framed_views.ts'
@@ -18,7 +18,7 @@ const mostSteps = 6
 interface Retreat {
   /** What had been framed before: with anything else in the view, there is nothing to take back. */
   readonly framing: ReturnType<FramedViews['framingOf']>
-  readonly things: () => readonly Things[]
+  readonly worksOn: () => Things
   readonly shrink: number
   readonly x: number
   readonly y: number
@@ -60,25 +60,35 @@ export function createViewSliding(
     return true
   }
 
-  const wholeModel = () => [boxCorners(display.currentVisibleBounds())]
-
-  /** Of several things the first that is seen whole goes on being seen whole; else what the middle of the picture shows. */
-  function makeRoomForPanel(things: () => readonly Things[] = wholeModel) {
+  /**
+   * Who sees all of the model goes on seeing it, and what the panel works on with it; who sees all of that, sees that. Else the panel
+   * leaves what the middle of the picture shows of something larger.
+   */
+  function makeRoomForPanel(worksOn: () => Things = () => []) {
     if (retreat || session.views.quadViewActive || !session.opened.currentModel) return
     const [first, ...others] = freeView.freeViewParts('single')
     const room = others.reduce((best, part) => (areaOf(part) > areaOf(best) ? part : best), first!)
-    const [width, height] = [room.right - room.left, room.top - room.bottom]
-    const whole = things()
-      .map((points) => placeInPicture(points, session.views.activeCamera))
-      .find((place) => place && Math.max(-place.left, place.right, -place.bottom, place.top) <= 1)
-    const shrink = whole
-      ? Math.max(1, (1.01 * (whole.right - whole.left)) / width, (1.01 * (whole.top - whole.bottom)) / height)
+    const { activeCamera: camera } = session.views
+    const model = boxCorners(display.currentVisibleBounds())
+    const isWhole = (points: Things) => {
+      const place = points.length > 0 && placeInPicture(points, camera, 0)
+      return place && Math.max(-place.left, place.right, -place.bottom, place.top) <= 1
+    }
+    const seen = isWhole(model) ? () => [...model, ...worksOn()] : isWhole(worksOn()) ? worksOn : null
+    const before = seen && placeInPicture(seen(), camera)
+    const shrink = before
+      ? Math.max(1, (1.01 * widthOf(before)) / widthOf(room), (1.01 * heightOf(before)) / heightOf(room))
       : 1
-    const thing = whole
-      ? scaled(whole, 1 / shrink)
-      : { left: -width / 2, right: width / 2, bottom: -height / 2, top: height / 2 }
-    retreat = { framing: framingOf('single'), things, shrink, ...wayIntoParts(thing, [room])! }
+    const framing = framingOf('single')
     zoomOut(shrink)
+    // Handles are as large as before, and may leave no room for all of the rest.
+    const wayOf = (points: Things) => {
+      const place = points.length > 0 && placeInPicture(points, camera)
+      return place ? wayIntoParts(place, [room]) : null
+    }
+    const way = seen && (wayOf(seen()) ?? wayOf(worksOn()))
+    const thing = (before && placeInPicture(seen!(), camera)) ?? wholePicture[0]!
+    retreat = { framing, worksOn, shrink, ...(way ?? wayIntoParts(noLarger(thing, room), [room])!) }
     slide(retreat)
     navigation.updateCameraClipRange()
   }
@@ -111,7 +121,7 @@ export function createViewSliding(
     const fits = isTurned && session.opened.currentModel !== null && isAsFramed('single')
     mainView.resizeMainCameras(width / height)
     if (fits) fitAgain('single')
-    else if (former) makeRoomForPanel(former.things)
+    else if (former) makeRoomForPanel(former.worksOn)
   }
 
   function zoomOut(factor: number) {
@@ -137,14 +147,14 @@ export function createViewSliding(
     camera.updateMatrixWorld()
   }
 
-  /** With a finger's room around it; null when a part lies behind the camera. */
-  function placeInPicture(points: Things, camera: ViewCamera): PicturePart | null {
+  /** With room for a finger around it; null when a part lies behind the camera. */
+  function placeInPicture(points: Things, camera: ViewCamera, aroundPx = fingerPx): PicturePart | null {
     camera.updateMatrixWorld()
     const inView = points.map((point) => point.clone().applyMatrix4(camera.matrixWorldInverse))
     if (inView.some(({ z }) => z >= 0)) return null
     const places = inView.map((point) => point.applyMatrix4(camera.projectionMatrix))
     const [across, upward] = [places.map(({ x }) => x), places.map(({ y }) => y)]
-    const [besides, above] = [(2 * fingerPx) / ui.canvas.clientWidth, (2 * fingerPx) / ui.canvas.clientHeight]
+    const [besides, above] = [(2 * aroundPx) / ui.canvas.clientWidth, (2 * aroundPx) / ui.canvas.clientHeight]
     return {
       left: Math.min(...across) - besides,
       right: Math.max(...across) + besides,
@@ -156,8 +166,18 @@ export function createViewSliding(
   return { slideIntoFreeView, makeRoomForPanel, takeRoomBack, followViewport } satisfies Module
 }
 
-const areaOf = ({ left, right, bottom, top }: PicturePart) => (right - left) * (top - bottom)
+const widthOf = ({ left, right }: PicturePart) => right - left
+const heightOf = ({ bottom, top }: PicturePart) => top - bottom
+const areaOf = (part: PicturePart) => widthOf(part) * heightOf(part)
 
-function scaled({ left, right, bottom, top }: PicturePart, factor: number): PicturePart {
-  return { left: left * factor, right: right * factor, bottom: bottom * factor, top: top * factor }
+/** The middle of a thing that has no room. */
+function noLarger(thing: PicturePart, room: PicturePart): PicturePart {
+  const besides = Math.max(0, widthOf(thing) - 0.999 * widthOf(room)) / 2
+  const above = Math.max(0, heightOf(thing) - 0.999 * heightOf(room)) / 2
+  return {
+    left: thing.left + besides,
+    right: thing.right - besides,
+    bottom: thing.bottom + above,
+    top: thing.top - above,
+  }
 }

@@ -1,4 +1,3 @@
-import { boxCorners } from '../base/geometry/box_corners.ts'
 import { readTypedNumber } from '../base/interaction/typed_number.ts'
 import { copyAsJson } from '../base/storage/stored_values.ts'
 import type { SectionSnapshot } from '../base/view/section_snapshot.ts'
@@ -46,19 +45,17 @@ export function createSectionPanel(
     syncSectionPanel()
     display.applySectionClipping()
     edit.bringGizmoToSectionPlane()
-    navigation.makeRoomForPanel(() => {
-      const handles = edit.gizmoHandlePlaces()
-      const plane = [...handles, ...sectionPlaneCorners()]
-      return [[...plane, ...boxCorners(display.currentVisibleBounds())], plane, handles]
-    })
+    navigation.makeRoomForPanel(planeAndHandles)
   }
+
+  const planeAndHandles = () => [...edit.gizmoHandlePlaces(), ...sectionPlaneCorners()]
 
   /** A plane that went elsewhere is looked for: the view makes room for it, and shows less large what is too large. */
   function bringPlaneIntoView() {
-    const everything = () => [...edit.gizmoHandlePlaces(), ...sectionPlaneCorners()]
-    if (navigation.slideIntoFreeView(everything())) return
+    if (navigation.slideIntoFreeView(planeAndHandles())) return
     navigation.frameForDoubleTap('selection')
-    if (!navigation.slideIntoFreeView(everything())) navigation.slideIntoFreeView(edit.gizmoHandlePlaces())
+    if (!navigation.slideIntoFreeView(planeAndHandles()))
+      navigation.slideIntoFreeView(edit.gizmoHandlePlaces())
   }
 
   /** What the scopes "selected" and "layer" stand for: the selection, or without one what they stood for before. */
