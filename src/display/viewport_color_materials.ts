@@ -18,17 +18,16 @@ import { cloneMaterialKeepingPrograms } from '../base/view/shader_patches.ts'
 import type { App } from './app.ts'
 import {
   type Channels,
-  isDefaultMaterial,
   isExplicitRenderMaterial,
   isNearBlackColor,
+  isNearWhiteColor,
   type ManualColor,
   mapDarkMeshColor,
   supportsViewportColor,
-  unassignedRenderedWhite,
   wantsDarkEnhancement,
   wantsUnassignedRenderedWhite,
 } from './core/color_policy.ts'
-import { whiteGlow } from './core/light_policy.ts'
+import { glowInRenderedViews } from './core/light_policy.ts'
 import type { MaterialPool } from './core/material_pool.ts'
 import type { ViewModes } from './view_modes.ts'
 
@@ -177,14 +176,20 @@ export function createViewportColorMaterials(
       hasColorTexture: hasColorTexture(source),
       hasVertexColor: facts.hasVertexColor,
     })
-    if (white) return whiteMaterial(source, facts.renderedInShadedView ? 0.25 : whiteGlow(isLitBySkyAlone()))
+    if (white) return coloredMaterial(source, 'Rhino无材质_纯白显示', facts, [255, 255, 255])
 
     const supported = supportsColor(source, facts)
     const takesColor = supported || (!facts.isMesh && !facts.blockMember)
     if (!facts.channels || !takesColor || source.map || facts.hasVertexColor) return source
-    return isTooDark(source, facts, supported)
-      ? darkMaterial(source, facts.mode)
-      : coloredMaterial(source, facts, facts.channels)
+    if (isTooDark(source, facts, supported)) return darkMaterial(source)
+    const name = `${colorSourceNames[facts.source]}_${facts.channels.join('_')}`
+    return coloredMaterial(source, name, facts, facts.channels)
+  }
+
+  /** What a surface in a plain colour adds of it to the light on it. */
+  function glowOf({ mode, isMesh, renderedInShadedView, manual }: ColorFacts, channels: Channels): number {
+    if (mode !== 'rendered' || !isMesh) return manual.brighten ? 0.16 : 0
+    return renderedInShadedView ? 0.25 : glowInRenderedViews(isNearWhiteColor(channels), isLitBySkyAlone())
   }
 
   function isLitBySkyAlone(): boolean {
@@ -211,7 +216,6 @@ export function createViewportColorMaterials(
       enabled: settings().darkObjectEnhancement !== false,
       hasOverride: facts.manual.color !== '',
       supportsViewportColor: supported,
-      isDefaultMaterial: isDefaultMaterial(material),
       hasVertexColor: facts.hasVertexColor,
       material,
       channels: facts.channels,
@@ -284,20 +288,8 @@ export function createViewportColorMaterials(
     })
   }
 
-  function whiteMaterial(source: SurfaceMaterial, glow: number): Material {
-    return pool.take(source, `white ${glow}`, () => {
-      const material = matteClone(source, 'Rhino无材质_纯白显示', 1)
-      material.color?.set(unassignedRenderedWhite)
-      material.emissive?.set(unassignedRenderedWhite)
-      if (material.emissive) material.emissiveIntensity = glow
-      material.toneMapped = false
-      return material
-    })
-  }
-
-  function darkMaterial(source: SurfaceMaterial, mode: DisplayMode): Material {
-    const color =
-      mode === 'rendered' && isDefaultMaterial(source) ? unassignedRenderedWhite : settings().darkObjectColor
+  function darkMaterial(source: SurfaceMaterial): Material {
+    const color = settings().darkObjectColor
     return pool.take(source, `dark ${color}`, () => {
       const material = matteClone(source, `Tavik智能增强_${color}`)
       material.color?.set(color)
@@ -305,16 +297,19 @@ export function createViewportColorMaterials(
     })
   }
 
-  function coloredMaterial(source: SurfaceMaterial, facts: ColorFacts, channels: Channels): Material {
-    const { manual, source: colorSource } = facts
-    const recipe = `${colorSource} ${channels} ${manual.brighten}`
-    return pool.take(source, recipe, () => {
-      const name = `${colorSourceNames[colorSource]}_${channels.join('_')}`
+  function coloredMaterial(
+    source: SurfaceMaterial,
+    name: string,
+    facts: ColorFacts,
+    channels: Channels,
+  ): Material {
+    const glow = glowOf(facts, channels)
+    return pool.take(source, `${name} ${glow}`, () => {
       const material = matteClone(source, name)
       material.color?.copy(colorOf(channels))
-      if (manual.brighten && material.emissive) {
+      if (glow > 0 && material.emissive) {
         material.emissive.copy(colorOf(channels))
-        material.emissiveIntensity = 0.16
+        material.emissiveIntensity = glow
       }
       return material
     })
@@ -333,10 +328,10 @@ function opacityOf(alpha: number | undefined): number {
 }
 
 /** Metal, as which the loader makes objects without a material, would show every colour much darker than it is. */
-function matteClone(source: SurfaceMaterial, name: string, roughness = matteRoughness): SurfaceMaterial {
+function matteClone(source: SurfaceMaterial, name: string): SurfaceMaterial {
   const material: SurfaceMaterial = markOwnedMaterial(cloneMaterialKeepingPrograms(source))
   material.name = name
   if (material.metalness !== undefined) material.metalness = 0
-  if (material.roughness !== undefined) material.roughness = roughness
+  if (material.roughness !== undefined) material.roughness = matteRoughness
   return material
 }

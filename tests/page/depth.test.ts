@@ -229,21 +229,10 @@ test('a surface that is sketched on a slanted wall covers it', async () => {
   expect(viewer.problems).toEqual([])
 })
 
-test.each([true, false])(
-  'a box without a material is white in rendered views, and its sides are told apart (sky: %s)',
-  async (sky) => {
-    const box = modelFile(`white-box-${sky}`, (core, document) => {
-      document.settings().modelUnitSystem = core.UnitSystem.Millimeters
-      document.settings().renderSettings().skylight.enabled = sky
-      const size = new core.BoundingBox(0, 0, 0, 1000, 1000, 1000)
-      document.objects().addBrep(core.Brep.createFromBoundingBox(size), null)
-    })
-    const viewer = await phone.openModel(box, {
-      storage: { 'tavik-display-settings-v5': JSON.stringify({ displayMode: 'rendered' }) },
-    })
-    await viewer.settledShare()
-    /** The grey levels that fill a good part of the canvas. */
-    const levels = await viewer.page.evaluate(() => {
+/** How bright a surface of that colour is on the canvas, from 0 to 255: each level that fills a good part of it. */
+const levelsOf = (page: Page, [red, green, blue]: readonly [number, number, number]) =>
+  page.evaluate(
+    ([greenShare, blueShare]) => {
       const canvas = document.getElementById('canvas') as HTMLCanvasElement
       const { width, height } = canvas
       const pen = Object.assign(document.createElement('canvas'), { width, height }).getContext('2d')!
@@ -252,12 +241,38 @@ test.each([true, false])(
       const counts = new Map<number, number>()
       for (let at = 0; at < data.length; at += 4) {
         const [r, g, b] = [data[at]!, data[at + 1]!, data[at + 2]!]
-        if (Math.abs(r - b) < 8) counts.set(g, (counts.get(g) ?? 0) + 1)
+        const isShade = Math.abs(g - r * greenShare) < 40 && Math.abs(b - r * blueShare) < 40
+        if (isShade) counts.set(r, (counts.get(r) ?? 0) + 1)
       }
       return [...counts].filter(([, count]) => count > (width * height) / 100).map(([level]) => level)
+    },
+    [green / red, blue / red] as const,
+  )
+
+test.each([true, false])(
+  'a box without a material is bright in rendered views, white or in the colour of its layer, and its sides are told apart (sky: %s)',
+  async (sky) => {
+    const box = modelFile(`white-box-${sky}`, (core, document) => {
+      document.settings().modelUnitSystem = core.UnitSystem.Millimeters
+      document.settings().renderSettings().skylight.enabled = sky
+      document.layers().addLayer('箱', { r: 0, g: 0, b: 0, a: 255 })
+      const size = new core.BoundingBox(0, 0, 0, 1000, 1000, 1000)
+      document.objects().addBrep(core.Brep.createFromBoundingBox(size), null)
     })
-    expect(Math.max(...levels)).toBeGreaterThan(240)
-    expect(Math.min(...levels)).toBeLessThan(240)
+    const viewer = await phone.openModel(box, {
+      storage: { 'tavik-display-settings-v5': JSON.stringify({ displayMode: 'rendered' }) },
+    })
+    await viewer.settledShare()
+    const white = await levelsOf(viewer.page, [255, 255, 255])
+    expect(Math.max(...white)).toBeGreaterThan(240)
+    expect(Math.min(...white)).toBeLessThan(240)
+
+    await viewer.page.tap('#layersButton')
+    await layerRow(viewer, '箱').locator('input[type=color]').fill('#ff8000')
+    await viewer.settledShare()
+    const orange = await levelsOf(viewer.page, [255, 128, 0])
+    expect(Math.max(...orange)).toBeGreaterThan(200)
+    expect(Math.min(...orange)).toBeLessThan(Math.max(...orange) - 12)
     expect(viewer.problems).toEqual([])
   },
 )

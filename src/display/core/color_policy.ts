@@ -8,8 +8,6 @@ import type { DisplayMode } from '../../base/view/display_modes.ts'
 /** Red, green and blue, whole numbers 0 to 255. */
 export type Channels = readonly [number, number, number]
 
-export const unassignedRenderedWhite = '#ffffff'
-
 /** The material that the loader gives to objects without one. */
 export function isDefaultMaterial(material: Material): boolean {
   return material.name === Loader.DEFAULT_MATERIAL_NAME
@@ -20,6 +18,11 @@ export function isNearBlackColor(channels: Channels | null): boolean {
   if (!channels) return false
   const [r, g, b] = channels
   return Math.max(r, g, b) <= 42 && (0.2126 * r + 0.7152 * g + 0.0722 * b) / 255 <= 0.085
+}
+
+/** Shading makes it grey, unless it is lit up a little. */
+export function isNearWhiteColor(channels: Channels): boolean {
+  return Math.min(...channels) >= 245
 }
 
 export interface ManualColor {
@@ -49,7 +52,7 @@ export function mapDarkMeshColor({
     const surface = isSixDigitColor(darkSurfaceColor) ? darkSurfaceColor.toLowerCase() : '#ffffff'
     return { color: surface, brighten: false }
   }
-  return { color: own, brighten: Math.min(...channels) >= 245 }
+  return { color: own, brighten: isNearWhiteColor(channels) }
 }
 
 /** The object wears a material of the file's own material table. */
@@ -117,21 +120,16 @@ export function wantsDarkEnhancement(facts: {
   enabled: boolean
   hasOverride: boolean
   supportsViewportColor: boolean
-  isDefaultMaterial: boolean
   hasVertexColor: boolean
   material: Material
   channels: Channels | null
 }): boolean {
   const { displayMode, material } = facts
-  const modeAllows =
-    displayMode === 'shaded' ||
-    displayMode === 'transparent' ||
-    (displayMode === 'rendered' && facts.isDefaultMaterial)
   return (
     facts.isMesh &&
     !facts.isAnnotation &&
     facts.enabled &&
-    modeAllows &&
+    (displayMode === 'shaded' || displayMode === 'transparent') &&
     !facts.hasOverride &&
     facts.supportsViewportColor &&
     !facts.hasVertexColor &&

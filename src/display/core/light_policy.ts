@@ -18,13 +18,16 @@ export function fallbackLightIntensities(mode: DisplayMode): { hemisphere: numbe
   return { hemisphere: mode === 'rendered' ? 0.72 : 0.7, key: 1.04 }
 }
 
+/** Edges mostly have the colour of their surface. Were it as bright, they would drown in it. */
+const brightestColored = 0.75
+
 /**
- * What white surfaces without a material add to the light on them in rendered views. Turned to the lights they come out white,
- * and the others keep their shade.
+ * How much of their colour surfaces without a material add to the light on them in rendered views. Turned to the lights, white ones come
+ * out white and the others in their colour, and those turned away keep their shade.
  */
-export function whiteGlow(isLitBySkyAlone: boolean): number {
+export function glowInRenderedViews(isWhite: boolean, isLitBySkyAlone: boolean): number {
   const { hemisphere, key } = fallbackLightIntensities('rendered')
-  return 1 - (isLitBySkyAlone ? 1 : hemisphere + key) / Math.PI
+  return (isWhite ? 1 : brightestColored) - (isLitBySkyAlone ? 1 : hemisphere + key) / Math.PI
 }
 
 /** The setting in percent as a factor on every light. */
