@@ -9,8 +9,8 @@ import { createEdgeSearch } from './edge_search.ts'
 /** Longest stretch of work between two frames. Behind the loading screen few of them do. */
 const stepMs = 8
 const heldStepMs = 48
-/** With edges switched off, so many of the selected objects still show theirs. */
-const selectedEdgeLimit = 48
+/** So many selected objects show theirs with the selection, the others some frames later. */
+const mostSelectedAtOnce = 48
 
 /** Finds the edge lines of the model, a few objects per frame. */
 export function createEdgeLines(app: App) {
@@ -60,8 +60,12 @@ export function createEdgeLines(app: App) {
   }
 
   function scheduleEdgeBatch({ force = false }: { force?: boolean } = {}) {
+    if (force || modelEdgesRequired()) findInTurn(session.opened.renderableObjects)
+  }
+
+  function findInTurn(targets: readonly Object3D[]) {
     const model = session.opened.currentModel
-    if (!model || !(force || modelEdgesRequired())) return
+    if (!model) return
     bindModelEdgeTaskOwner(model)
     cancelModelEdgeBuild()
     const task = display.edgeTaskTracker.begin(model)
@@ -69,7 +73,6 @@ export function createEdgeLines(app: App) {
     state.edgeBatchRunning = true
     state.edgeBatchProgress = 0
 
-    const targets = session.opened.renderableObjects
     let next = 0
     let shown = 0
     let hasNew = false
@@ -137,12 +140,11 @@ export function createEdgeLines(app: App) {
 
   /** Selected objects show their edges also where the model shows none. */
   function findSelectedEdges() {
-    let found = 0
-    for (const object of session.opened.selectedMembers) {
-      if (!hasEdges(object)) continue
-      if (++found > selectedEdgeLimit) return
-      findOwnEdges(object)
-    }
+    // The batch that runs is for them, too.
+    if (state.edgeStepRuns) return
+    const selected = [...session.opened.selectedMembers]
+    for (const object of selected.slice(0, mostSelectedAtOnce)) if (hasEdges(object)) findOwnEdges(object)
+    if (selected.length > mostSelectedAtOnce && !modelEdgesRequired()) findInTurn(selected)
   }
 
   return {
