@@ -253,6 +253,19 @@ test('selecting tints both sides of an object, and restoring puts everything bac
   expect([mesh.material, mesh.renderOrder, disposed.disposals]).toEqual([base, 0, 1])
 })
 
+test('in rendered views a selected object glows as the others do, in the colour of the selection', () => {
+  const mesh = panel(0)
+  showIn('rendered')
+  const { emissiveIntensity } = mesh.material as unknown as MeshStandardMaterial
+  app.session.opened.selectedMembers = new Set([mesh])
+  app.display.applyHighlightMaterials()
+  const selected = mesh.material as unknown as MeshStandardMaterial
+  expect([selected.emissiveIntensity, selected.emissive.getHexString()]).toEqual([
+    emissiveIntensity,
+    'd85b00',
+  ])
+})
+
 test('what an object takes off by itself stays for the others that wear it, and goes in the end', () => {
   const [edited, other] = [panel(0), panel(0)]
   for (const { userData } of [edited, other]) userData.attributes.mode = lockedMode

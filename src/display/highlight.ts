@@ -181,12 +181,14 @@ export function createHighlight({ session, opened, display }: App) {
           if (isMesh) material.vertexColors = false
         }
         if (selected) {
+          const glow = glowOf(material)
           if (role.tint) material.color?.lerp(colors.selected, selectionTint)
           // Light falls on surfaces, and their edges stand out for them.
           if (!isMesh && !locked) material.color?.copy(standOut(material.color, colors.ground))
           if (material.emissive && role.emissiveIntensity > 0) {
             material.emissive.copy(colors.selected)
-            material.emissiveIntensity = role.emissiveIntensity
+            // In rendered views it would be dark among others that glow.
+            material.emissiveIntensity = Math.max(role.emissiveIntensity, glow)
           }
           if (hasBackFaceColor(material)) installBackFaceColor(material, colors.selectedBack)
           if (isMesh) {
@@ -311,6 +313,10 @@ function texturesOf(slot: MaterialSlot): Textures {
     hasPicture: materials.some(hasColorTexture),
     hasVertexColors: materials.some((material) => material.vertexColors),
   }
+}
+
+function glowOf({ emissive, emissiveIntensity = 0 }: SurfaceMaterial): number {
+  return emissive ? Math.max(...emissive.toArray()) * emissiveIntensity : 0
 }
 
 function ghost(material: Material) {
