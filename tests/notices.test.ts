@@ -101,14 +101,17 @@ test('marks are laid out anew once when the four views come, and not when a tool
   expect(called).toHaveLength(2)
 })
 
-test('the guide of every tool says what one finger does in the view that is worked in', () => {
+test('the guide of every tool and the turntable speak of the view that is worked in', () => {
   const { app } = openPanels()
   app.navigation.setQuadViewEnabled(true)
   app.navigation.activateQuadView('top')
   app.edit.startDrawingTool('duplicate-edge')
   expect(app.ui.drawingGuideText.textContent).toContain('单指拖动平移')
+  expect(app.ui.autoOrbitHint.textContent).toContain('顶视图')
   app.navigation.activateQuadView('iso')
   expect(app.ui.drawingGuideText.textContent).toContain('单指拖动旋转')
+  app.navigation.setQuadViewEnabled(false)
+  expect(app.ui.autoOrbitHint.textContent).toContain('围绕当前观察中心')
 })
 
 test('the quick settings of a view close with the model that they tell of', () => {

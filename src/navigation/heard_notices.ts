@@ -22,8 +22,11 @@ export function hearNotices({ session, notices, navigation }: App) {
     navigation.applyViewPreset(undefined, { recoverOrbitInput: isPickTool(left) && !isPickTool(tool) })
     for (const view of VIEW_KEYS) navigation.configureQuadViewControls(view)
   })
-  // The guide says what one finger does in the view that is worked in.
-  notices.hear('viewsChanged', () => session.shell.runningTool?.showGuide?.())
+  // Both say what happens in the view that is worked in.
+  notices.hear('viewsChanged', () => {
+    session.shell.runningTool?.showGuide?.()
+    navigation.updateAutoOrbitPanel()
+  })
   notices.hear('quadViewSized', (view, width, height) => {
     navigation.resizeQuadViewCamera(view, width, height)
   })

@@ -30,6 +30,7 @@ export function createMainView(app: App) {
 
   /** Only the latest request to move the controls to another element is carried out. */
   let orbitRebindGeneration = 0
+  let isRebinding = false
   let lastFrameTime = 0
 
   function createMainControls() {
@@ -163,6 +164,7 @@ export function createMainView(app: App) {
 
   function canEnableMainOrbitControls(): boolean {
     return (
+      !isRebinding &&
       !session.display.gizmoIsDragged &&
       !session.views.quadViewActive &&
       ui.markupTextDialog.classList.contains('hidden') &&
@@ -174,33 +176,33 @@ export function createMainView(app: App) {
   function routeOrbitInputForTool({ recoverOrbitInput = false }: { recoverOrbitInput?: boolean } = {}) {
     const tool = session.shell.runningTool
     const picking = isPickTool(tool)
-    const rebinding = rebindOrbitControls(picking ? ui.markupLayer : ui.canvas, recoverOrbitInput)
-    orbitControls.enabled = !rebinding && canEnableMainOrbitControls()
+    rebindOrbitControls(picking ? ui.markupLayer : ui.canvas, recoverOrbitInput)
+    orbitControls.enabled = canEnableMainOrbitControls()
     if (picking)
       setOneFingerAction(orbitControls, pickToolNavigationMode(tool, session.views.singleViewPreset))
   }
 
   /**
-   * Moves the controls to another element, or frees them from lost pointers. True when that was scheduled; they stay off
-   * until the event that is being handled is over, or its later listeners would start a gesture on them.
+   * Moves the controls to another element, or frees them from lost pointers. They stay off until the event that is being
+   * handled is over, or its later listeners would start a gesture on them.
    */
-  function rebindOrbitControls(element: HTMLElement | SVGElement, recoverPointers: boolean): boolean {
+  function rebindOrbitControls(element: HTMLElement | SVGElement, recoverPointers: boolean) {
     orbitRebindGeneration += 1
-    if (orbitControls.domElement === element && !recoverPointers) return false
+    isRebinding = orbitControls.domElement !== element || recoverPointers
+    if (!isRebinding) return
     const generation = orbitRebindGeneration
-    orbitControls.enabled = false
     queueMicrotask(() => {
       if (generation !== orbitRebindGeneration) return
       resetOrbitPointerState(orbitControls)
       orbitControls.connect(element)
       resetOrbitPointerState(orbitControls)
       requestAnimationFrame(() => {
-        if (generation !== orbitRebindGeneration || orbitControls.domElement !== element) return
+        if (generation !== orbitRebindGeneration) return
+        isRebinding = false
         orbitControls.enabled = canEnableMainOrbitControls()
         orbitControls.update()
       })
     })
-    return true
   }
 
   return {

@@ -62,9 +62,7 @@ export function createTurntable(
 
   /** Another view turns from now on. */
   function restartTurntableClock() {
-    if (!session.views.autoOrbitRunning) return
     lastStepTime = null
-    updateAutoOrbitPanel()
   }
 
   function stepAutoOrbit(time: number) {
