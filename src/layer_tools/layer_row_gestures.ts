@@ -1,3 +1,4 @@
+import { awaitLongPress, type LongPress } from '../base/interaction/long_press.ts'
 import { swallow } from '../base/interaction/pointer_samples.ts'
 
 /** How long a finger rests on a row to open its actions, and how far it may move meanwhile. */
@@ -12,7 +13,7 @@ export function installRowGestures(
   openActions: (row: HTMLElement) => void,
   vibrate: (durationMs: number) => void,
 ) {
-  let press: { pointerId: number; x: number; y: number; row: HTMLElement; timer: number } | null = null
+  let press: { pointerId: number; x: number; y: number; row: HTMLElement; longPress: LongPress } | null = null
   /** The finger that opened the actions, until another press begins. */
   let openingPointer: number | null = null
 
@@ -24,7 +25,7 @@ export function installRowGestures(
 
   function cancelPress() {
     if (!press) return
-    clearTimeout(press.timer)
+    press.longPress.drop()
     press.row.classList.remove('is-long-pressing')
     press = null
   }
@@ -40,16 +41,17 @@ export function installRowGestures(
     if (!row || event.button > 0) return
     cancelPress()
     row.classList.add('is-long-pressing')
-    const timer = window.setTimeout(() => {
+    const longPress = awaitLongPress(LONG_PRESS_MS, () => {
       vibrate(32)
       finishPress(row)
-    }, LONG_PRESS_MS)
-    press = { pointerId: event.pointerId, x: event.clientX, y: event.clientY, row, timer }
+    })
+    press = { pointerId: event.pointerId, x: event.clientX, y: event.clientY, row, longPress }
   })
   list.addEventListener('pointermove', (event) => {
     if (press?.pointerId !== event.pointerId) return
     if (Math.hypot(event.clientX - press.x, event.clientY - press.y) > MOVE_TOLERANCE_PX) cancelPress()
   })
+  list.addEventListener('pointerup', () => press?.longPress.lift())
   for (const end of ['pointerup', 'pointercancel', 'lostpointercapture']) {
     list.addEventListener(end, cancelPress)
   }

@@ -1,4 +1,4 @@
-import { doubleTapMs, quadTitleLongPressMs } from '../base/interaction/pointer_samples.ts'
+import { doubleTapMs, inputTime, quadTitleLongPressMs } from '../base/interaction/pointer_samples.ts'
 import type { DisplayMode } from '../base/view/display_modes.ts'
 import { VIEW_KEYS, type ViewKey } from '../base/view/view_keys.ts'
 import { viewTitles } from '../base/view/view_names.ts'
@@ -8,7 +8,7 @@ import type { App, Module } from './app.ts'
 import type { QuadCameras } from './quad_cameras.ts'
 import type { Turntable } from './turntable.ts'
 
-/** A press that began in time keeps the first click alive, and may last as long as a press that is no long press. */
+/** The second press begins in time, and may last as long as a press that is no long press. */
 const latestSecondClickMs = doubleTapMs + quadTitleLongPressMs
 
 /** Four views in place of one. One of them is active: it takes the gestures, the tools and the transform gizmo. */
@@ -134,19 +134,17 @@ export function createQuadView(app: App, quadCameras: QuadCameras, turntable: Tu
 
   function handleQuadTitleClick(view: ViewKey) {
     const first = state.lastQuadTitleClick
-    const isSecond = first?.view === view && performance.now() - first.at <= latestSecondClickMs
+    const isSecond = first?.view === view && inputTime() - first.at <= latestSecondClickMs
     cancelQuadTitleClick()
     if (isSecond) {
       maximizeQuadView(view)
       return
     }
     activateQuadView(view)
-    const timer = window.setTimeout(cancelQuadTitleClick, doubleTapMs)
-    state.lastQuadTitleClick = { view, at: performance.now(), timer }
+    state.lastQuadTitleClick = { view, at: inputTime() }
   }
 
   function cancelQuadTitleClick() {
-    window.clearTimeout(state.lastQuadTitleClick?.timer)
     state.lastQuadTitleClick = null
   }
 

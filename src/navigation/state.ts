@@ -30,7 +30,7 @@ export interface NavigationState {
   dynamicBoundsWasActive: boolean
   quadOverlayLayoutKey: string
   /** The first of two clicks on the title of a view, which enlarge it. */
-  lastQuadTitleClick: { readonly view: ViewKey; readonly at: number; readonly timer: number } | null
+  lastQuadTitleClick: { readonly view: ViewKey; readonly at: number } | null
 }
 
 export function createNavigationState(): NavigationState {

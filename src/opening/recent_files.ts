@@ -1,3 +1,4 @@
+import { inputTime } from '../base/interaction/pointer_samples.ts'
 import type { App, Module } from './app.ts'
 import { createIncomingQueue } from './core/incoming_queue.ts'
 import { formatByteSize } from './core/open_messages.ts'
@@ -102,7 +103,7 @@ export function createRecentFiles(
   }
 
   function reopenRecentFile(recentId: string) {
-    if (!recentId || performance.now() < nextReopenAt) return
+    if (!recentId || inputTime() < nextReopenAt) return
     if (session.opening.activeModelLoad) {
       shell.showToast('已有模型正在读取或解析，请等待完成后再打开最近文件')
       return
@@ -110,7 +111,7 @@ export function createRecentFiles(
     const answer = callNativeJson('openRecentFile', recentId)
     if (answer.ok === true) {
       awaited.set(recentId, performance.now())
-      nextReopenAt = performance.now() + doubleTapMs
+      nextReopenAt = inputTime() + doubleTapMs
       shell.recordUsageEvent('recent_reopen', 'launched')
       navigation.stopAutoOrbit({ closePanel: true })
       shell.closeFloatingMenus()

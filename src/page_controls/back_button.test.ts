@@ -1,8 +1,10 @@
-import { expect, test } from 'vitest'
+import { afterEach, expect, test, vi } from 'vitest'
 import { createFakeUi } from '../../tests/support/fake_elements.ts'
 import { createRecordingApp } from '../../tests/support/recording_app.ts'
 import { setShown } from '../page/elements/element_state.ts'
 import { createBackButton } from './back_button.ts'
+
+afterEach(() => vi.unstubAllGlobals())
 
 function createPhone() {
   const { app, calls } = createRecordingApp()
@@ -27,8 +29,13 @@ test('with nothing to close the press goes back to the host app', () => {
 test('with unsaved work the first press warns, and the second one leaves', () => {
   const { press, calls, shell } = createPhone()
   shell.unsavedWork = () => '标记和测量'
-  expect([press(), press()]).toEqual([true, false])
-  expect(calls).toEqual([['shell.showToast', expect.stringContaining('标记和测量'), 3000]])
+  const frames: (() => void)[] = []
+  vi.stubGlobal('requestAnimationFrame', (frame: () => void) => frames.push(frame))
+  // A busy page hears both presses of an impatient thumb before it shows the warning.
+  expect([press(), press()]).toEqual([true, true])
+  for (const frame of frames) frame()
+  expect(press()).toBe(false)
+  expect(calls[0]).toEqual(['shell.showToast', expect.stringContaining('标记和测量'), 3000])
 })
 
 test('each press closes the innermost thing, and only that', () => {

@@ -159,8 +159,11 @@ export function createBackButton(app: App) {
   const leaving: BackStep = {
     isOpen: () => performance.now() > warnedUntil && shell.unsavedWork() !== '',
     close() {
-      warnedUntil = performance.now() + 3000
       shell.showToast(`再按一次返回将退出，${shell.unsavedWork()}会丢失`, 3000)
+      // A busy page hears two presses at once: nobody could read the warning between them.
+      requestAnimationFrame(() => {
+        warnedUntil = performance.now() + 3000
+      })
     },
   }
 

@@ -1,3 +1,4 @@
+import { awaitLongPress, type LongPress } from '../base/interaction/long_press.ts'
 import { swallow } from '../base/interaction/pointer_samples.ts'
 import type { App, Module } from './app.ts'
 
@@ -12,7 +13,7 @@ export function createOptionDialogs({ shell }: App) {
   }
 
   function installExclusiveLongPress(container: HTMLElement) {
-    let timer = 0
+    let longPress: LongPress | null = null
     /** The finger whose long press fired; the click of its release would uncheck the option again. */
     let firedPointer: number | null = null
 
@@ -23,17 +24,18 @@ export function createOptionDialogs({ shell }: App) {
       shell.showToast(`已只保留“${option.textContent.trim()}”`)
     }
 
-    const stop = () => window.clearTimeout(timer)
+    const stop = () => longPress?.drop()
     for (const option of container.querySelectorAll<HTMLElement>('[data-long-press-exclusive]')) {
       option.addEventListener('pointerdown', ({ pointerId }) => {
         stop()
         firedPointer = null
-        timer = window.setTimeout(() => {
+        longPress = awaitLongPress(exclusivePressMs, () => {
           firedPointer = pointerId
           keepOnly(option)
-        }, exclusivePressMs)
+        })
       })
-      for (const end of ['pointerup', 'pointercancel', 'pointerleave']) option.addEventListener(end, stop)
+      option.addEventListener('pointerup', () => longPress?.lift())
+      for (const end of ['pointercancel', 'pointerleave']) option.addEventListener(end, stop)
       // The system's own menu would take the finger away in the middle of the press.
       option.addEventListener('contextmenu', (event) => event.preventDefault())
       option.addEventListener(

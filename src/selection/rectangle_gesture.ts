@@ -12,7 +12,7 @@ export function createRectangleGestures({ ui, session, shell, navigation, views,
   const state = session.selection
 
   function startSelectionLongPress(pointer: PointerRecord) {
-    shell.clearLongPressTimer()
+    shell.dropLongPress()
     // Whoever picks a workplane holds the finger down to see where the point will snap to.
     const isSelecting = session.shell.toolMode === 'select' && !session.selection.workplanePickMode
     // A mouse has no long press.

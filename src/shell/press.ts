@@ -1,3 +1,4 @@
+import { awaitLongPress } from '../base/interaction/long_press.ts'
 import { doubleTapMs, longPressMs, type PointerLike } from '../base/interaction/pointer_samples.ts'
 import type { App, Module } from './app.ts'
 import { guardAgainstClickOf } from './core/side_panel_presses.ts'
@@ -13,32 +14,24 @@ const secondTapDelayMs = doubleTapMs + 20
  */
 export function createPress({ session, notices }: App) {
   const state = session.shell
-  /** The finger was down for long enough; whether it rested shows with the next frame. */
-  let dueLongPress: { readonly take: () => void; readonly frame: number } | null = null
 
-  /** The browser tells of moves only before a frame, and while a large model turns, that may be long after the finger moved. */
   function startLongPress(work: () => void) {
-    clearLongPressTimer()
+    dropLongPress()
     state.longPressFired = false
-    const take = () => {
-      clearLongPressTimer()
+    state.longPress = awaitLongPress(longPressMs, () => {
+      state.longPress = null
       state.longPressFired = true
       work()
-    }
-    state.longPressTimer = window.setTimeout(() => {
-      dueLongPress = { take, frame: requestAnimationFrame(take) }
-    }, longPressMs)
+    })
   }
 
   function takeDueLongPress() {
-    dueLongPress?.take()
+    state.longPress?.lift()
   }
 
-  function clearLongPressTimer() {
-    window.clearTimeout(state.longPressTimer)
-    state.longPressTimer = 0
-    if (dueLongPress) cancelAnimationFrame(dueLongPress.frame)
-    dueLongPress = null
+  function dropLongPress() {
+    state.longPress?.drop()
+    state.longPress = null
   }
 
   function putFingerDown(pointerId: number, place: Pick<Finger, 'view' | 'x' | 'y'>) {
@@ -64,12 +57,12 @@ export function createPress({ session, notices }: App) {
   function startMoving() {
     dropTap()
     endDoubleTap()
-    clearLongPressTimer()
+    dropLongPress()
   }
 
   function endPress(): boolean {
     dropTap()
-    clearLongPressTimer()
+    dropLongPress()
     const fired = state.longPressFired
     state.longPressFired = false
     return fired
@@ -119,7 +112,7 @@ export function createPress({ session, notices }: App) {
     dropClickGuard,
     startLongPress,
     takeDueLongPress,
-    clearLongPressTimer,
+    dropLongPress,
     endPress,
     endDoubleTap,
     keepFirstTap,

@@ -54,7 +54,7 @@ export function createQuestions({ ui, session, shell }: App) {
     const formerFocus = document.activeElement as HTMLElement | null
     const dialog = buildDialog(question)
     const buttons = dialog.querySelectorAll<HTMLButtonElement>('[data-answer]')
-    let answersFrom = 0
+    let answersFrom = Number.POSITIVE_INFINITY
 
     function answer(confirmed: boolean) {
       document.removeEventListener('keydown', onKeyDown, true)
@@ -76,7 +76,7 @@ export function createQuestions({ ui, session, shell }: App) {
     for (const button of buttons) {
       button.disabled = question.comesUnasked === true
       button.addEventListener('click', ({ timeStamp }) => {
-        // A busy page hears a tap late, when the buttons take answers already.
+        // A busy page hears a tap late: one from before the question was seen is no answer.
         if (timeStamp >= answersFrom) answer(button.dataset.answer === 'yes')
       })
     }
@@ -90,7 +90,7 @@ export function createQuestions({ ui, session, shell }: App) {
     } else requestAnimationFrame(() => takeAnswers('yes'))
 
     function takeAnswers(focused: 'yes' | 'no') {
-      if (question.comesUnasked) answersFrom = performance.now()
+      answersFrom = performance.now()
       for (const button of buttons) button.disabled = false
       dialog.querySelector<HTMLElement>(`.button[data-answer="${focused}"]`)!.focus()
     }

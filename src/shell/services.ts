@@ -153,11 +153,11 @@ export interface ShellServices {
   /** A finger that rests so long does this; its release is no tap then. */
   startLongPress(work: () => void): void
 
-  /** The finger is lifted where it went down, maybe before the frame that would have shown that it rested. */
+  /** The finger is lifted where it went down: maybe it rested for long, and the page has not heard of it yet. */
   takeDueLongPress(): void
 
   /** The press moves or is joined by another finger: it won't become a long one any more. */
-  clearLongPressTimer(): void
+  dropLongPress(): void
 
   /** The finger on the view does nothing more when it is lifted. True when its long press has done something already. */
   endPress(): boolean

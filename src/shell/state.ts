@@ -1,4 +1,5 @@
 import { Scene, type WebGLRenderer } from 'three'
+import type { LongPress } from '../base/interaction/long_press.ts'
 import type { RunningTool } from '../base/interaction/running_tool.ts'
 import { type DisplaySettings, defaultDisplaySettings } from '../base/view/settings_record.ts'
 import type { ViewportKey } from '../base/view/view_keys.ts'
@@ -50,8 +51,8 @@ export interface ShellState {
   doubleTapState: FirstTap | null
   /** Swallows the click that a tap on the view still sends, when something else lies under the finger by then. */
   ghostClickGuard: GhostClickGuard | null
-  /** 0 when no long press is pending. */
-  longPressTimer: number
+  /** What may become a long press. */
+  longPress: LongPress | null
   /** The long press of the current press has fired: its release is no tap. */
   longPressFired: boolean
   /** Does what a tap left to be done, when no second one comes; 0 when nothing is. */
@@ -85,7 +86,7 @@ export function createShellState(): ShellState {
     fingers: new Map(),
     doubleTapState: null,
     ghostClickGuard: null,
-    longPressTimer: 0,
+    longPress: null,
     longPressFired: false,
     deferredWorkTimer: 0,
 

@@ -161,6 +161,27 @@ test('an issue comes back with its panel, arrow and view when the file comes out
   expect(viewer.problems).toEqual([])
 })
 
+test('a double tap saves one issue, also while the page is too busy to hear the second tap in time', async () => {
+  const viewer = await openFacade()
+  const { page } = viewer
+  await page.tap('#fieldButton')
+  await page.fill('#issueNote', '漏水')
+  await page.evaluate(() => {
+    const keepBusy = () => {
+      for (const end = performance.now() + 1500; performance.now() < end; );
+    }
+    document.addEventListener('click', keepBusy, { once: true })
+  })
+  // Until the panel stands still.
+  await page.tap('#saveIssue', { trial: true })
+  const { x, y, width, height } = (await page.locator('#saveIssue').boundingBox())!
+  await viewer.doubleTap({ x: x + width / 2, y: y + height / 2 })
+  await page.locator('.issue-item').first().waitFor()
+  await page.waitForTimeout(500)
+  expect(await page.locator('.issue-item').count()).toBe(1)
+  await viewer.close()
+})
+
 test('a plan stays that plan through a snapshot, an issue and the start of a tool', async () => {
   const viewer = await openFacade()
   const { page } = viewer

@@ -148,14 +148,20 @@ function createViewer(context: BrowserContext, page: Page, touchscreen: CDPSessi
   let lastTapAt = 0
 
   /** A tap, or a long press when the finger is held down. Two taps are never so close that they make a double tap. */
-  const tap = (point: Point, heldMs = 0) => asNewTap(() => press(point, heldMs))
+  async function tap(point: Point, heldMs = 0) {
+    await forgetLastTap()
+    await press(point, heldMs)
+    lastTapAt = Date.now()
+  }
 
-  /** Both taps are on their way at once: a busy page would answer the first too late for the second. */
-  const doubleTap = (point: Point) => asNewTap(() => Promise.all([press(point), press(point)]))
+  const forgetLastTap = () => page.waitForTimeout(Math.max(0, lastTapAt + doubleTapMs - Date.now()))
 
-  async function asNewTap(touchPage: () => Promise<unknown>) {
-    await page.waitForTimeout(Math.max(0, lastTapAt + doubleTapMs - Date.now()))
-    await touchPage()
+  /** The second tap does not wait until a busy page has answered the first one. */
+  async function doubleTap(point: Point) {
+    await forgetLastTap()
+    const first = press(point)
+    await new Promise((next) => setTimeout(next, 100))
+    await Promise.all([first, press(point)])
     lastTapAt = Date.now()
   }
 

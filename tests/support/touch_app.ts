@@ -62,9 +62,12 @@ export function createTouchApp(
   wiring.installPressGuards()
   wiring.installPointerListeners()
 
-  const fingers = new Map<number, { readonly isPrimary: boolean; isCaptured: boolean }>()
+  const fingers = new Map<
+    number,
+    { readonly isPrimary: boolean; readonly pressedAt: number; isCaptured: boolean }
+  >()
 
-  function send(type: string, pointerId: number, x = 0) {
+  function send(type: string, pointerId: number, x = 0, timeStamp = performance.now()) {
     const { isPrimary, isCaptured } = fingers.get(pointerId)!
     const event = {
       type,
@@ -74,7 +77,7 @@ export function createTouchApp(
       button: 0,
       clientX: 200 + x,
       clientY: 400,
-      timeStamp: performance.now(),
+      timeStamp,
       isSwallowed: false,
       target: Object.assign(surface, {
         closest: (what: string) => (what === '[data-markup-id]' ? null : surface),
@@ -86,17 +89,20 @@ export function createTouchApp(
         this.isSwallowed = true
       },
     }
+    vi.stubGlobal('event', event)
     page.send(type, event)
     if (isCaptured) surface.send(type, event)
+    vi.stubGlobal('event', undefined)
   }
 
   /**
    * Plays a line like "down 1, wait 520, move 1 to 40, up 1 at 40": fingers by number, places in pixels beside the middle of
-   * the view. A finger that has lost its capture lies above something else; one that vanishes is lifted without a word.
+   * the view. A finger that has lost its capture lies above something else; one that vanishes is lifted without a word. What a busy
+   * page hears of at another time than it happened says when that was: "up 1 at 0 after 100", in milliseconds from when it came down.
    */
   function play(line: string) {
     for (const step of line.split(', ')) {
-      const [what, subject, , place] = step.split(' ')
+      const [what, subject, , place, , heldMs] = step.split(' ')
       const finger = Number(subject)
       if (what === 'wait') vi.advanceTimersByTime(finger)
       else if (what === 'blur') page.send('blur')
@@ -105,8 +111,12 @@ export function createTouchApp(
         send('lostpointercapture', finger)
         fingers.get(finger)!.isCaptured = false
       } else {
-        if (what === 'down') fingers.set(finger, { isPrimary: fingers.size === 0, isCaptured: true })
-        send(`pointer${what}`, finger, Number(place ?? 0))
+        if (what === 'down') {
+          const isPrimary = fingers.size === 0
+          fingers.set(finger, { isPrimary, pressedAt: performance.now(), isCaptured: true })
+        }
+        const at = heldMs ? fingers.get(finger)!.pressedAt + Number(heldMs) : undefined
+        send(`pointer${what}`, finger, Number(place ?? 0), at)
         if (what !== 'up' && what !== 'cancel') continue
         send('lostpointercapture', finger)
         fingers.delete(finger)
@@ -118,7 +128,7 @@ export function createTouchApp(
   function leftovers(): unknown[] {
     const { shell, selection } = session
     const held = shell.fingers.keys()
-    const begun = [shell.longPressTimer, shell.longPressFired, selection.rectangleGesture]
+    const begun = [shell.longPress, shell.longPressFired, selection.rectangleGesture]
     return [...held, ...begun.filter(Boolean)]
   }
 

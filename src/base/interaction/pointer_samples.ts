@@ -49,6 +49,14 @@ export function eventTimestamp(event: { readonly timeStamp?: number }): number {
   return typeof time === 'number' && Number.isFinite(time) && time >= 0 ? time : performance.now()
 }
 
+/**
+ * When the finger did what the page is answering just now; outside of that the present. A busy page hears of a finger late, and of two
+ * taps at once: whatever is judged by how long the finger took goes by this.
+ */
+export function inputTime(): number {
+  return eventTimestamp(globalThis.event ?? {})
+}
+
 /** Hides an event from every later listener, from the elements below and from the orbit controls. */
 export function swallow(event: Event) {
   event.preventDefault()

@@ -1,3 +1,4 @@
+import { inputTime } from '../../base/interaction/pointer_samples.ts'
 import { isMeasurement, type MarkupRecord } from '../../base/markup/markup_record.ts'
 import type { FileFacts } from '../../base/storage/file_facts.ts'
 import { roomQuestion } from '../../base/storage/room_question.ts'
@@ -94,7 +95,7 @@ export function createSiteIssues(app: App, markedViews = app.markupTools.markedV
       return
     }
     // The first tap of a double tap has emptied the field.
-    if (ui.issueNote.value === '' && performance.now() < savedAt + doubleTapMs) return
+    if (ui.issueNote.value === '' && inputTime() < savedAt + doubleTapMs) return
     takeInStoredIssues()
     // The note that storage refused is still in the field, and may be saved again.
     const isRepeated =
@@ -127,7 +128,7 @@ export function createSiteIssues(app: App, markedViews = app.markupTools.markedV
     state.shownIssue = issue
     if (!isStored) return
     unsaved.clearNote()
-    savedAt = performance.now()
+    savedAt = inputTime()
     markList.noteStoredMarkups([...markups, ...stored], 'issue')
     unsaved.closeMarks(markups)
     unsaved.takeOffScreen(waiting)

@@ -43,7 +43,7 @@ export function createFingerGestures(
       if (!onlyActivates) begin(event, view)
       return
     }
-    shell.clearLongPressTimer()
+    shell.dropLongPress()
     markupTools.cancelMarkupStroke()
     dropSnap()
   }

@@ -20,6 +20,8 @@ describe.each(['single', 'iso'] as const)('in the view "%s"', (view) => {
     ['a long press that moves afterwards', 'down 1, wait 540, move 1 to 40, up 1 at 40', 'long press'],
     ['a drag that a busy page hears of late', 'down 1, wait 520, move 1 to 40, up 1 at 40', ''],
     ['a quick one that it hears of at its end', 'down 1, wait 520, up 1 at 40', ''],
+    ['a tap that it hears of late', 'down 1, wait 520, up 1 at 0 after 100', 'tap'],
+    ['a long press that it hears of at once', 'down 1, up 1 at 0 after 520', 'long press'],
     ['a finger that moves before it rests', 'down 1, move 1 to 13, wait 600, up 1', ''],
     ['a second finger during the wait', 'down 1, wait 300, down 2, wait 600, up 2, up 1', ''],
     ['a finger that the system takes away', 'down 1, cancel 1', ''],

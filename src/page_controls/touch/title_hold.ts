@@ -1,3 +1,4 @@
+import { awaitLongPress, type LongPress } from '../../base/interaction/long_press.ts'
 import { pointerDistance } from '../../base/interaction/pointer_samples.ts'
 
 /** A press that moves farther is neither a tap nor a long press. Less than on the model, as a title is only 44 px high. */
@@ -10,7 +11,7 @@ export function createTitleHold(longPressMs: number) {
     readonly x: number
     readonly y: number
     readonly title: HTMLElement
-    readonly timer: number
+    readonly longPress: LongPress
   } | null = null
 
   function begin(
@@ -20,25 +21,35 @@ export function createTitleHold(longPressMs: number) {
   ) {
     end()
     title.setPointerCapture(pointerId)
-    const timer = window.setTimeout(() => {
+    const longPress = awaitLongPress(longPressMs, () => {
       end()
       whenLong()
-    }, longPressMs)
-    press = { pointerId, x, y, title, timer }
+    })
+    press = { pointerId, x, y, title, longPress }
+  }
+
+  const hasMoved = (event: PointerEvent) => press !== null && pointerDistance(press, event) > pressTolerancePx
+
+  /** The finger has left. Answers whether that was a tap. */
+  function finish(event: PointerEvent): boolean {
+    const isTap = event.type === 'pointerup' && !hasMoved(event) && press?.longPress.lift() === false
+    end()
+    return isTap
   }
 
   function end() {
     if (!press) return
-    const { title, pointerId, timer } = press
+    const { title, pointerId, longPress } = press
     press = null
-    window.clearTimeout(timer)
+    longPress.drop()
     if (title.hasPointerCapture(pointerId)) title.releasePointerCapture(pointerId)
   }
 
   return {
     begin,
+    finish,
     end,
     isHeldBy: ({ pointerId }: PointerEvent) => press?.pointerId === pointerId,
-    hasMoved: (event: PointerEvent) => press !== null && pointerDistance(press, event) > pressTolerancePx,
+    hasMoved,
   }
 }

@@ -1,4 +1,9 @@
-import { doubleTapMs, pointerDistance, quadTitleLongPressMs } from '../../base/interaction/pointer_samples.ts'
+import {
+  doubleTapMs,
+  inputTime,
+  pointerDistance,
+  quadTitleLongPressMs,
+} from '../../base/interaction/pointer_samples.ts'
 import type { ViewKey } from '../../base/view/view_keys.ts'
 import type { App, Module } from '../app.ts'
 import { createTitleHold } from './title_hold.ts'
@@ -37,7 +42,7 @@ export function createViewTitles({ ui, session, shell, navigation, pageControls 
   }
 
   function openSingleViewSettings() {
-    state.singleTitleClickGuardUntil = performance.now() + clickGuardMs
+    state.singleTitleClickGuardUntil = inputTime() + clickGuardMs
     state.lastSingleTitleTap = null
     pageControls.openQuadViewModePicker(session.views.singleViewPreset, { context: 'single' })
     shell.vibrate(hapticMs)
@@ -54,14 +59,12 @@ export function createViewTitles({ ui, session, shell, navigation, pageControls 
     if (!singleHold.isHeldBy(event)) return
     if (event.cancelable) event.preventDefault()
     event.stopPropagation()
-    const isTap = event.type === 'pointerup' && !singleHold.hasMoved(event)
-    singleHold.end()
-    if (isTap) handleSingleTitleTap(event)
+    if (singleHold.finish(event)) handleSingleTitleTap(event)
     else state.lastSingleTitleTap = null
   }
 
   function handleSingleTitleTap({ clientX, clientY }: PointerEvent) {
-    const now = performance.now()
+    const now = inputTime()
     const model = session.opened.currentModel
     const isBlocked = now < state.singleTitleClickGuardUntil
     const first = state.lastSingleTitleTap
@@ -111,15 +114,14 @@ export function createViewTitles({ ui, session, shell, navigation, pageControls 
     shell.endDoubleTap()
     event.preventDefault()
     state.quadTitleLongPressFired = false
-    // The first click must outlive this press, or the second click would count as a first one.
     const first = session.navigation.lastQuadTitleClick
-    if (first?.view === view && performance.now() - first.at <= doubleTapMs) window.clearTimeout(first.timer)
+    if (first && inputTime() - first.at > doubleTapMs) navigation.cancelQuadTitleClick()
     quadHold.begin(event, title, () => openQuadViewSettings(view))
   }
 
   function openQuadViewSettings(view: ViewKey) {
     state.quadTitleLongPressFired = true
-    state.quadTitleClickGuardUntil = performance.now() + clickGuardMs
+    state.quadTitleClickGuardUntil = inputTime() + clickGuardMs
     navigation.cancelQuadTitleClick()
     pageControls.openQuadViewModePicker(view)
     shell.vibrate(hapticMs)
@@ -130,11 +132,11 @@ export function createViewTitles({ ui, session, shell, navigation, pageControls 
   }
 
   function endQuadTitlePress(event: PointerEvent) {
-    if (quadHold.isHeldBy(event)) quadHold.end()
+    if (quadHold.isHeldBy(event)) quadHold.finish(event)
   }
 
   const isQuadTitleBlocked = () =>
-    state.quadTitleLongPressFired || performance.now() < state.quadTitleClickGuardUntil
+    state.quadTitleLongPressFired || inputTime() < state.quadTitleClickGuardUntil
 
   function clickQuadTitle(event: MouseEvent) {
     const found = quadTitleAt(event)

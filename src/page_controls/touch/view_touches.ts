@@ -74,7 +74,7 @@ export function createViewTouches({ ui, shell }: App) {
   /** Every finger loses its capture after its release, too; only one that is still down matters. */
   function handleLostCapture(pointerId: number, surface: Element) {
     if (fingers.get(pointerId)?.surface !== surface) return
-    shell.clearLongPressTimer()
+    shell.dropLongPress()
     lost.waitFor(pointerId)
   }
 
