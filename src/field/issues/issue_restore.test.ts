@@ -149,13 +149,40 @@ test('marks come back with their panel where they point at it, and else wait in 
   expect([marks(), app.session.field.unsavedIssues]).toEqual([['a'], []])
 })
 
-function saveIssue(app: App): SiteIssue {
-  vi.stubGlobal('localStorage', createTextStore())
+function saveIssue(app: App, store = createTextStore()): SiteIssue {
+  vi.stubGlobal('localStorage', store)
   vi.stubGlobal('document', { createElement: () => Object.assign(fakeElement(), { append() {} }) })
   app.session.opened.openFileInfo = { name: 'LB.3dm', size: 12, lastModified: 34 }
   app.field.saveSiteIssue()
   return app.session.field.siteIssues.at(-1) as unknown as SiteIssue
 }
+
+test('an issue that a full storage refused is one, with its marks, however often it is saved and wherever one looks', () => {
+  vi.spyOn(console, 'error').mockImplementation(() => {})
+  const { app, other, pan } = marking()
+  const store = createTextStore()
+  const { setItem } = store
+  store.setItem = () => {
+    throw new Error('full')
+  }
+  app.ui.issueNote.value = '折边'
+  app.field.claimNote()
+  saveIssue(app, store)
+  pan(60)
+  saveIssue(app, store)
+  const { field } = app.session
+  const listed = () =>
+    [...field.unsavedIssues, ...field.siteIssues.slice(1)].map(({ note, markups }) => [
+      note,
+      (markups as MarkupRecord[]).map(({ id }) => id),
+    ])
+  expect(listed()).toEqual([['折边', ['a']]])
+  store.setItem = setItem
+  saveIssue(app, store)
+  app.selection.selectObject(other)
+  expect(listed()).toEqual([['折边', ['a']]])
+  expect(field.refusedIssues).toEqual([])
+})
 
 /** An arrow in the single view, then one in each of two cells of the four views, of which the front one is worked in. */
 function markingThreeViews() {

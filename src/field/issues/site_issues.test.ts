@@ -160,6 +160,37 @@ function createFullStore() {
   return full
 }
 
+test('what storage refused is among the issues when the phone has ended the page, if there is room by then', () => {
+  const full = createFullStore()
+  const { issues, save, notes } = openFile(full.store)
+  save('折边')
+  full.isFull = false
+  issues.keepUnsavedWhileHidden(true)
+  expect(openFile(full.store).notes()).toEqual(['折边'])
+  issues.keepUnsavedWhileHidden(false)
+  expect([notes(), openFile(full.store).notes()]).toEqual([['折边'], []])
+})
+
+test('an issue that another window saves while the question about room is open is not lost', async () => {
+  const left = Array.from({ length: 49 }, (_, number) => ({ note: `第${number}条` }))
+  const store = createTextStore({ 'tavik-site-issues-v2:LB.3dm:12:0': JSON.stringify(left) })
+  const { app, save, notes } = openFile(store)
+  save('折边')
+  const asked: string[] = []
+  app.shell.askUser = async ({ text }) => {
+    if (asked.push(text) === 1) {
+      const [[key, issues]] = store.texts as unknown as [[string, string]]
+      store.setItem(key, JSON.stringify([...JSON.parse(issues).slice(1), { note: '渗水' }]))
+    }
+    return true
+  }
+  save('缝隙')
+  await new Promise((done) => setTimeout(done))
+  expect(asked.map((text) => /第\d+条/.exec(text)?.[0])).toEqual(['第0条', '第1条'])
+  expect(notes()).toHaveLength(50)
+  expect(notes()).toEqual(expect.arrayContaining(['折边', '渗水', '缝隙']))
+})
+
 test('an issue that storage refused is no lost work once another one made room for it', async () => {
   const full = createFullStore()
   const { app, state, save, remove, notes } = openFile(full.store)

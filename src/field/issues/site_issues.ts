@@ -75,14 +75,24 @@ export function createSiteIssues(app: App, markedViews = app.markupTools.markedV
     return isStored
   }
 
-  /** At once while there is room for so many more; else the oldest ones go, when the user says so: `left` of them. */
-  async function makeRoom(issues: readonly StoredSiteIssue[], added: number, save: (left: number) => void) {
-    const most = Math.max(mostSiteIssues, state.siteIssues.length)
-    const leaving = issues.slice(0, Math.max(0, issues.length + added - most))
-    const isAgreed =
-      leaving.length === 0 ||
-      (await shell.askUser(roomQuestion('现场问题', `${mostSiteIssues} 条`, namesOf(leaving))))
-    if (isAgreed) save(leaving.length)
+  /**
+   * Stores these at once while there is room for them; else the oldest ones go, when the user says so: `left` of them. They are
+   * listed again after the answer, for another window may have saved something meanwhile.
+   */
+  async function makeRoom(
+    listIssues: () => readonly StoredSiteIssue[],
+    store: (issues: readonly StoredSiteIssue[], left: number) => void,
+  ) {
+    for (let agreed = ''; ; ) {
+      takeInStoredIssues()
+      const issues = listIssues()
+      const most = Math.max(mostSiteIssues, state.siteIssues.length)
+      const leaving = issues.slice(0, Math.max(0, issues.length - most))
+      const ids = leaving.map(issueId).join()
+      if (ids === agreed) return store(issues, leaving.length)
+      if (!(await shell.askUser(roomQuestion('现场问题', `${mostSiteIssues} 条`, namesOf(leaving))))) return
+      agreed = ids
+    }
   }
 
   let savedAt = Number.NEGATIVE_INFINITY
@@ -96,52 +106,56 @@ export function createSiteIssues(app: App, markedViews = app.markupTools.markedV
     }
     // The first tap of a double tap has emptied the field.
     if (ui.issueNote.value === '' && inputTime() < savedAt + doubleTapMs) return
-    takeInStoredIssues()
-    // The note that storage refused is still in the field, and may be saved again.
-    const isRepeated =
-      refusedIssue?.note === ui.issueNote.value.trim() &&
-      refusedIssue.objectId === (componentInQuestion(app)?.id ?? '')
-    const others = state.siteIssues.filter((other) => !(isRepeated && other.id === refusedIssue?.id))
-    void makeRoom(others, 1, () => addIssue(others))
+    const issue = sameAsRefused(issueOnScreen())
+    const listIssues = () => [...state.siteIssues.filter(({ id }) => id !== issue.id), issue]
+    void makeRoom(listIssues, (issues) => storeIssue(issue, issues))
   }
 
-  function addIssue(otherIssues: readonly StoredSiteIssue[]) {
+  function issueOnScreen(): SiteIssue {
     unsaved.claimMarks()
     const component = componentInQuestion(app)
     const view = markedViews.viewOfIssue(component)
     const markups = session.markList.markupRecords.filter((markup) => markedViews.belongsTo(markup, view))
-    const others = session.markList.markupRecords.filter((markup) => !markups.includes(markup))
+    const note = ui.issueNote.value.trim()
+    return issueOf({ component, markups: markedViews.copyWithView(markups, view), note }, view)
+  }
+
+  /** The note that storage refused is still in the field, and may be saved again. Its marks may have left the screen by then. */
+  function sameAsRefused(issue: SiteIssue): SiteIssue {
+    const refused = state.siteIssues.some(({ id }) => id === refusedIssue?.id) ? refusedIssue : null
+    if (refused?.note !== issue.note || refused.objectId !== issue.objectId) return issue
+    if (holdsMarksOf(issue, refused)) return { ...issue, id: refused.id }
+    return holdsMarksOf(refused, issue) ? refused : issue
+  }
+
+  function storeIssue(issue: SiteIssue, issues: readonly StoredSiteIssue[]) {
+    const ids = new Set(issue.markups.map(({ id }) => id))
+    const markups = session.markList.markupRecords.filter(({ id }) => ids.has(id))
+    const others = session.markList.markupRecords.filter(({ id }) => !ids.has(id))
     const stored = others.filter((markup) => markList.isMarkupStored(markup, 'issue'))
     // Those of an earlier version's snapshot know no view: they are to be seen in the four views, and stay in the snapshot.
     const waiting = others.filter((markup) => markup.drawnIn && !stored.includes(markup))
-    const issue = issueOf(
-      {
-        component,
-        markups: markedViews.copyWithView(markups, view),
-        note: ui.issueNote.value.trim(),
-      },
-      view,
-    )
     const more = waiting.length > 0 ? '；其他视图中的标记未保存，已列在下方' : ''
-    const isStored = keepIssues([...otherIssues, issue], `现场问题已保存在本机${more}`)
+    const isStored = keepIssues(issues, `现场问题已保存在本机${more}`)
     refusedIssue = isStored ? null : issue
     state.shownIssue = issue
+    // The list holds them, also what storage refused.
+    markList.noteStoredMarkups([...markups, ...stored], 'issue')
+    unsaved.closeMarks(markups)
     if (!isStored) return
     unsaved.clearNote()
     savedAt = inputTime()
-    markList.noteStoredMarkups([...markups, ...stored], 'issue')
-    unsaved.closeMarks(markups)
     unsaved.takeOffScreen(waiting)
     renderSiteIssueList()
   }
 
-  let keptWhileHidden: { readonly file: FileFacts; readonly ids: ReadonlySet<unknown> } | null = null
+  let keptWhileHidden: { readonly file: FileFacts; readonly ids: ReadonlySet<string> } | null = null
 
   function takeBackKept() {
     if (!keptWhileHidden) return
     const { file, ids } = keptWhileHidden
     const issues = readSiteIssues(pageStorage(), file) ?? []
-    const others = issues.filter(({ id }) => !ids.has(id))
+    const others = issues.filter((issue) => !ids.has(issueId(issue)))
     keptWhileHidden = null
     writeSiteIssues(pageStorage(), file, others)
   }
@@ -149,11 +163,14 @@ export function createSiteIssues(app: App, markedViews = app.markupTools.markedV
   function keepUnsavedWhileHidden(isHidden: boolean) {
     takeBackKept()
     const file = session.opened.openFileInfo
-    const unsavedIssues = isHidden && file ? unsaved.unsavedAsIssues() : []
-    if (!file || unsavedIssues.length === 0) return
-    const issues = [...(readSiteIssues(pageStorage(), file) ?? []), ...unsavedIssues]
-    if (writeSiteIssues(pageStorage(), file, issues))
-      keptWhileHidden = { file, ids: new Set(unsavedIssues.map(({ id }) => id)) }
+    if (!isHidden || !file) return
+    const issues = readSiteIssues(pageStorage(), file) ?? []
+    const unsavedIssues = unsaved.unsavedAsIssues()
+    // What storage refused before may still be too much for it.
+    const kept = [[...state.refusedIssues, ...unsavedIssues], unsavedIssues].find(
+      (some) => some.length > 0 && writeSiteIssues(pageStorage(), file, [...issues, ...some]),
+    )
+    if (kept) keptWhileHidden = { file, ids: new Set(kept.map(issueId)) }
   }
 
   /** Undoing shows what it changes, with all else that waits for the same component and view. */
@@ -194,12 +211,11 @@ export function createSiteIssues(app: App, markedViews = app.markupTools.markedV
 
   /** The other versions keep their own. */
   function takeOverIssues() {
-    takeInStoredIssues()
     const offers = state.offeredIssues
-    const all = [...offers.map(({ item }) => item), ...state.siteIssues].sort(byTime)
-    void makeRoom(all, 0, (left) => {
+    const listIssues = () => [...offers.map(({ item }) => item), ...state.siteIssues].sort(byTime)
+    void makeRoom(listIssues, (issues, left) => {
       state.offeredIssues = []
-      if (keepIssues(all, `已带入 ${offers.length - left} 条现场问题`)) noteAnswered(pageStorage(), offers)
+      if (keepIssues(issues, `已带入 ${offers.length - left} 条现场问题`)) noteAnswered(pageStorage(), offers)
     })
   }
 
@@ -283,6 +299,9 @@ export function createSiteIssues(app: App, markedViews = app.markupTools.markedV
     hasUnsavedNote,
   } satisfies Module
 }
+
+const holdsMarksOf = (one: SiteIssue, other: SiteIssue) =>
+  other.markups.every(({ id }) => one.markups.some((markup) => markup.id === id))
 
 const nameOf = ({ objectName, note }: StoredSiteIssue) =>
   textWithin(note, 40) || textWithin(objectName, 40, '未指定构件')
