@@ -160,15 +160,13 @@ function createFullStore() {
   return full
 }
 
-test('what storage refused is among the issues when the phone has ended the page, if there is room by then', () => {
+test('what storage refused is stored when the page is hidden, if there is room by then', () => {
   const full = createFullStore()
-  const { issues, save, notes } = openFile(full.store)
+  const { state, issues, save } = openFile(full.store)
   save('折边')
   full.isFull = false
-  issues.keepUnsavedWhileHidden(true)
-  expect(openFile(full.store).notes()).toEqual(['折边'])
-  issues.keepUnsavedWhileHidden(false)
-  expect([notes(), openFile(full.store).notes()]).toEqual([['折边'], []])
+  for (const isHidden of [true, false]) issues.keepUnsavedWhileHidden(isHidden)
+  expect([state.refusedIssues, openFile(full.store).notes()]).toEqual([[], ['折边']])
 })
 
 test('an issue that another window saves while the question about room is open is not lost', async () => {

@@ -149,13 +149,13 @@ export function createSiteIssues(app: App, markedViews = app.markupTools.markedV
     renderSiteIssueList()
   }
 
-  let keptWhileHidden: { readonly file: FileFacts; readonly ids: ReadonlySet<string> } | null = null
+  let keptWhileHidden: { readonly file: FileFacts; readonly ids: ReadonlySet<unknown> } | null = null
 
   function takeBackKept() {
     if (!keptWhileHidden) return
     const { file, ids } = keptWhileHidden
     const issues = readSiteIssues(pageStorage(), file) ?? []
-    const others = issues.filter((issue) => !ids.has(issueId(issue)))
+    const others = issues.filter(({ id }) => !ids.has(id))
     keptWhileHidden = null
     writeSiteIssues(pageStorage(), file, others)
   }
@@ -164,13 +164,16 @@ export function createSiteIssues(app: App, markedViews = app.markupTools.markedV
     takeBackKept()
     const file = session.opened.openFileInfo
     if (!isHidden || !file) return
-    const issues = readSiteIssues(pageStorage(), file) ?? []
+    if (state.refusedIssues.length > 0) {
+      // There may be room by now.
+      takeInStoredIssues()
+      changeIssues(state.siteIssues)
+    }
     const unsavedIssues = unsaved.unsavedAsIssues()
-    // What storage refused before may still be too much for it.
-    const kept = [[...state.refusedIssues, ...unsavedIssues], unsavedIssues].find(
-      (some) => some.length > 0 && writeSiteIssues(pageStorage(), file, [...issues, ...some]),
-    )
-    if (kept) keptWhileHidden = { file, ids: new Set(kept.map(issueId)) }
+    if (unsavedIssues.length === 0) return
+    const issues = [...(readSiteIssues(pageStorage(), file) ?? []), ...unsavedIssues]
+    if (writeSiteIssues(pageStorage(), file, issues))
+      keptWhileHidden = { file, ids: new Set(unsavedIssues.map(({ id }) => id)) }
   }
 
   /** Undoing shows what it changes, with all else that waits for the same component and view. */
