@@ -1,8 +1,8 @@
 import type { MarkedComponent } from '../base/markup/markup_record.ts'
-import type { FieldComponentRecord } from '../base/model/component_record.ts'
 import type { VersionOffer } from '../base/storage/version_offers.ts'
 import type { StoredSiteIssue } from './core/site_issue_store.ts'
 import type { CaptureSession, SiteIssue } from './records.ts'
+import type { ComponentIndex } from './search/component_index.ts'
 
 /** Before a file is opened. */
 export function noIssues() {
@@ -19,7 +19,7 @@ export function noIssues() {
 /** This folder's slice of the session state. */
 export interface FieldState {
   /** The panel-number index; null until built. */
-  fieldSearchIndex: { readonly records: readonly FieldComponentRecord[] } | null
+  fieldSearchIndex: ComponentIndex | null
   /** The user was told once that the index is still to come. */
   searchIndexNoticeShown: boolean
 

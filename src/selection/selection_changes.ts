@@ -131,15 +131,21 @@ export function createSelectionChanges(
     })
   }
 
-  /** In a large model the index of components stands only some time after an edit. */
+  /** The one that was tapped last gives the selection its name. */
   function refreshSelectedComponent() {
-    const [item, ...others] = session.opened.selectionItems
-    if (!item || session.opened.selectedComponentRecord || others.length > 0) return
+    const { selectionItems: items, selectedComponentRecord, selectionDisplayName: name } = session.opened
+    const item = items.at(-1)
+    if (!item) return
     const described = selection.resolveSelectionItem(item.hitObject)
     if (!described?.componentRecord || described.key !== item.key) return
+    const { componentRecord } = described
+    const isSingle = items.length === 1
+    // A search may have given it another one.
+    const isOwnName = name === '' || name === selectedComponentRecord?.number
     opened.describeSelection({
-      displayName: session.opened.selectionDisplayName || ownNameOf(described),
-      componentRecord: described.componentRecord,
+      items: [...items.slice(0, -1), { ...item, componentRecord }],
+      displayName: isSingle && isOwnName ? componentRecord.number : name,
+      componentRecord: isSingle ? componentRecord : selectedComponentRecord,
     })
     selection.renderSelectionDetails()
   }

@@ -1,7 +1,7 @@
 import { type Camera, type Object3D, Vector3 } from 'three'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { drawnPoints } from '../../tests/support/drawn_points.ts'
-import { editedLayers, joinedCurve, polysurface } from '../../tests/support/edited_model.ts'
+import { dot, editedLayers, joinedCurve, polysurface } from '../../tests/support/edited_model.ts'
 import { createWholeApp, stubPage } from '../../tests/support/whole_app.ts'
 import type { PointerRecord } from '../base/interaction/pointer_samples.ts'
 import { captureTransformSnapshot } from './core/transform_snapshot.ts'
@@ -13,7 +13,7 @@ afterEach(() => {
 })
 
 /** Surfaces in a row, seen from above. */
-function openRow(count: number) {
+function openRow(count: number, ...others: Object3D[]) {
   const pictures = new Map<Camera, string[]>()
   const opened = createWholeApp((renderer, scene, camera) => {
     pictures.set(camera, drawnPoints(renderer, scene, camera))
@@ -21,7 +21,7 @@ function openRow(count: number) {
   const { app, openModel } = opened
   const { session, pageControls, navigation, selection, edit } = app
   const panels = Array.from({ length: count }, (_, number) => polysurface(1).translateX(3 * number))
-  openModel(editedLayers, ...panels)
+  openModel(editedLayers, ...panels, ...others)
   navigation.frameViewPreset('top', session.display.modelBounds.clone().expandByScalar(3))
   const rest = () => {
     vi.runAllTimers()
@@ -54,6 +54,21 @@ test.each([
   select(panels[0]!)
   carry(kind, 9)
   expect(placesOf(shown())).toEqual(expected)
+})
+
+test('a panel has the name of a lone number for as long as it stands beside it', () => {
+  const { app, panels, select, carry } = openRow(2, dot('GB-9').translateX(60))
+  const { runHistoryStep, resetSessionAdjustments } = app.edit
+  select(panels[0]!)
+  const name = () => app.ui.objectInfoTitle.textContent
+  const formerName = name()
+  const moveThere = () => carry('move', 59)
+  for (const leave of [() => runHistoryStep('undo'), resetSessionAdjustments, () => carry('move', -20)]) {
+    moveThere()
+    expect(name()).toBe('GB-9')
+    leave()
+    expect(name()).toBe(formerName)
+  }
 })
 
 test('the copy of a panel that is shown alone is seen, and the view knows how far the model reaches now', () => {

@@ -113,6 +113,8 @@ async function openWatched(start: number) {
           [text, object.id, name, facts].join(),
         ),
       ),
+    'panel number': () =>
+      shown().map((object) => `${object.id} ${session.opened.fieldRecordByObject.get(object)?.number}`),
     'place of a mark': () => marks.flatMap((mark) => measure.resolveMeasurementPoints(mark).map(rounded)),
     'disposed material on': () =>
       session.opened.renderableObjects
@@ -151,6 +153,7 @@ async function openWatched(start: number) {
     display.runVisibilityPass()
     display.clearQuadModeCaches()
     display.disposeStaticBatches()
+    selection.refreshSelectedComponent()
     selection.renderSelectionDetails()
     display.requestRedraw()
     rest()

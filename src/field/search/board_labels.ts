@@ -26,29 +26,52 @@ interface Neighbour extends Pick<BoardLabelMatch, 'confidence' | 'distance'> {
   /** Of the text. */
   readonly point: Vector3
   readonly object: Object3D
+  /** Where that stood. */
+  readonly place: Vector3
   readonly offCentre: number
+  /** Half of the way to the next one. */
+  readonly halfway: number
 }
 
 /**
- * What texts were found beside. A panel that is moved away keeps its number, and the next one does not get it; so do the parts
- * of one that came apart.
+ * What texts stood beside when one of the two came into the model, the last one first. A panel that is moved away keeps its number,
+ * and the next one does not get it; so do the parts of one that came apart. What was moved there later counts only while it is there:
+ * the names follow from where things stand, and undoing a move takes back what it changed.
  */
-const neighbours = new WeakMap<Object3D, Neighbour>()
+const firstNeighbours = new WeakMap<Object3D, readonly Neighbour[]>()
+/** Texts and components that came into the model earlier. */
+const known = new WeakSet<Object3D>()
+
+const placeOf = (object: Object3D) => object.getWorldPosition(new Vector3())
+
+/** A number that stands for what it is beside just now, if anything: whatever moves there or away changes that. */
+export interface LooseLabel {
+  readonly point: Vector3
+  readonly component: FieldComponentRecord | undefined
+}
+
+interface MatchedLabels {
+  /** Those that stand in a drawing and name nothing but their own place. */
+  readonly ownPlaces: readonly BoardLabelMatch[]
+  readonly looseLabels: readonly LooseLabel[]
+}
 
 /**
  * Gives each component the texts that name it: those of its own group, else those beside it. Pauses often, so that the page
- * can work in between. Answers the numbers that stand in a drawing and name nothing but their own place.
+ * can work in between.
  */
 export function* matchBoardLabels(
   labels: readonly BoardLabel[],
   components: readonly FieldComponentRecord[],
   modelDiagonal: number,
   { wholeOf }: Pick<IndexRules, 'wholeOf'>,
-): Generator<void, readonly BoardLabelMatch[]> {
+): Generator<void, MatchedLabels> {
+  const looseLabels: LooseLabel[] = []
+  const ownPlaces: BoardLabelMatch[] = []
   const numbered = labels
     .map((label) => ({ ...label, boardNumber: numberOfLabel(label) }))
     .filter(({ boardNumber }) => boardNumber !== '')
-  if (numbered.length === 0) return []
+  if (numbered.length === 0) return { ownPlaces, looseLabels }
 
   const groupOwners = new Map<string, FieldComponentRecord>()
   for (const component of components) {
@@ -70,7 +93,23 @@ export function* matchBoardLabels(
     const clearDistance = Math.max(2 * distance, distance + sameDistanceShare * modelDiagonal)
     const confidence = secondDistance >= clearDistance ? 'high' : 'medium'
     const offCentre = item.box.getCenter(new Vector3()).distanceTo(point)
-    return { point, object: ownerOf(item.component), offCentre, confidence, distance }
+    const halfway = (distance + secondDistance) / 2
+    const object = ownerOf(item.component)
+    return { point, object, place: placeOf(object), offCentre, confidence, distance, halfway }
+  }
+  const neighbourOf = (owner: Object3D, point: Vector3): Neighbour | null => {
+    const all = firstNeighbours.get(owner) ?? []
+    const first = all.filter(({ object }) => componentOf.has(object))
+    const own = first.find((neighbour) => neighbour.point.equals(point))
+    if (own) return own
+    const nearest = findNeighbour(point)
+    // Moved along with its panel, which has moved on since: those that are left have come no nearer.
+    const movedOn = first.find(({ object, place }) => !place.equals(placeOf(object)))
+    const neighbour = movedOn && !(nearest && nearest.distance <= movedOn.halfway) ? movedOn : nearest
+    if (neighbour && neighbour === nearest && !(known.has(owner) && known.has(neighbour.object)))
+      firstNeighbours.set(owner, [neighbour, ...all])
+    else looseLabels.push({ point, component: neighbour ? componentOf.get(neighbour.object) : undefined })
+    return neighbour
   }
   for (const { owner, text, boardNumber, point, groupIds } of numbered) {
     yield
@@ -80,16 +119,14 @@ export function* matchBoardLabels(
       addLabel(group, { label, offCentre: 0 })
       continue
     }
-    const former = neighbours.get(owner)
-    const isKnown = former?.point.equals(point) && componentOf.has(former.object)
-    const neighbour = isKnown ? former : findNeighbour(point)
+    const neighbour = neighbourOf(owner, point)
+    known.add(owner)
     if (!neighbour) continue
-    neighbours.set(owner, neighbour)
     const { object, offCentre, confidence, distance } = neighbour
     const label = { owner, text, boardNumber, method: 'nearest', confidence, distance } as const
     addLabel(componentOf.get(object)!, { label, offCentre })
   }
-  const ownPlaces: BoardLabelMatch[] = []
+  for (const object of componentOf.keys()) known.add(object)
   for (const [component, found] of labelsOf) {
     if (isDrawing(component, found)) {
       const labels = found.map(({ label }) => label)
@@ -97,7 +134,7 @@ export function* matchBoardLabels(
       ownPlaces.push(...labels)
     } else takeLabels(component, found)
   }
-  return ownPlaces
+  return { ownPlaces, looseLabels }
 }
 
 /** A plan whose lines are one group, or lie in one frame, is no panel with a hundred numbers. */

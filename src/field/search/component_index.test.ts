@@ -39,7 +39,7 @@ function indexOf(children: Object3D[], modelDiagonal = 100) {
   })
   for (;;) {
     const step = build.next()
-    if (step.done) return step.value
+    if (step.done) return step.value.records
   }
 }
 
@@ -143,6 +143,11 @@ test('a panel that is moved away keeps the number that stood beside it; a text t
   expect(apart.map(({ number }) => number)).toEqual(['', 'LB-7'])
   text.position.x = 3
   expect(numbers()).toEqual(['', 'LB-7'])
+  // All of them moved, and then the first one alone.
+  first.position.x = 90
+  second.position.x = 54
+  text.position.x = 50
+  expect(numbers()).toEqual(['LB-7', ''])
 })
 
 test('groups inside of a building stay with their placement', () => {

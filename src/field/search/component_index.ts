@@ -5,13 +5,18 @@ import { distinctTexts, mergeUserTexts, statedBoardNumbers } from '../../base/mo
 import { blockNames, blockNumber, blockTexts } from '../../base/model/components.ts'
 import { dataOf, type ObjectAttributes } from '../../base/model/object_data.ts'
 import { groupByIds } from '../core/component_groups.ts'
-import { matchBoardLabels } from './board_labels.ts'
+import { type LooseLabel, matchBoardLabels } from './board_labels.ts'
 import {
   type BoardLabel,
   type ComponentPart,
   collectComponentParts,
   type IndexRules,
 } from './component_parts.ts'
+
+export interface ComponentIndex {
+  readonly records: readonly FieldComponentRecord[]
+  readonly looseLabels: readonly LooseLabel[]
+}
 
 /**
  * Lists the components of a model with their panel numbers. That takes a while for a large model, so the work pauses after
@@ -21,7 +26,7 @@ export function* indexComponents(
   model: Object3D,
   modelDiagonal: number,
   rules: IndexRules,
-): Generator<void, FieldComponentRecord[]> {
+): Generator<void, ComponentIndex> {
   const found: { parts: ComponentPart[]; labels: BoardLabel[] } = { parts: [], labels: [] }
   for (const [position, top] of [...model.children].entries()) {
     yield
@@ -32,11 +37,12 @@ export function* indexComponents(
     yield
     components.push(componentRecord(parts, components.length, rules))
   }
-  for (const label of yield* matchBoardLabels(found.labels, components, modelDiagonal, rules)) {
+  const { ownPlaces, looseLabels } = yield* matchBoardLabels(found.labels, components, modelDiagonal, rules)
+  for (const label of ownPlaces) {
     yield
     components.push(numberInDrawing(label, components.length, rules))
   }
-  return components
+  return { records: components, looseLabels }
 }
 
 /** It is found by itself, at its own place. */

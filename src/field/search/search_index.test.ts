@@ -93,7 +93,7 @@ test('texts in a large model make room for the number of the selected panel once
   expect(passes).toEqual([false])
 })
 
-test('a number names the panel beside it as soon as one of the two was moved there', () => {
+test('a number that came beside no panel names the one that it stands beside now', () => {
   const [near, far, text] = [panel('', 0), panel('', 100), new Group()]
   Object.assign(text.userData, { objectType: 'Text', annotation: { kind: 'Text', text: 'LB-7' } })
   const { app, field, opened, index } = searching([near, far, text])
@@ -113,8 +113,13 @@ test('a number names the panel beside it as soon as one of the two was moved the
   expect(numbers()).toEqual(['', 'LB-7'])
   moveTo(text, 50)
   expect(numbers()).toEqual(['', ''])
-  moveTo(near, 43)
-  expect(numbers()).toEqual(['LB-7', ''])
+  for (const _ of ['moved', 'moved again']) {
+    moveTo(near, 43)
+    expect(numbers()).toEqual(['LB-7', ''])
+    // Undone.
+    moveTo(near, 0)
+    expect(numbers()).toEqual(['', ''])
+  }
 
   // A large model has thousands of dimensions, which name nothing.
   Object.assign(opened.annotationLabelRecords[0]!, { text: '2400' })

@@ -5,7 +5,7 @@ import { isReplaced } from '../../base/model/object_data.ts'
 import { forRecurringTexts } from '../../base/model/recurring_texts.ts'
 import type { AnnotationLabelRecord } from '../../open_model/records.ts'
 import type { App, Module } from '../app.ts'
-import { nearShare, numberOfLabel } from './board_labels.ts'
+import { type LooseLabel, nearShare, numberOfLabel } from './board_labels.ts'
 import { indexComponents } from './component_index.ts'
 import type { IndexRules } from './component_parts.ts'
 
@@ -62,24 +62,33 @@ export function createSearchIndex(
     onBuiltLater()
   }
 
-  /** Those on panels that were moved stay theirs: only texts that were moved, and lone ones near by, have to look for a panel. */
+  /** Those on panels that were moved stay theirs: only texts that were moved, and loose ones beside them, have to look for a panel. */
   function renumberMoved(roots: readonly Object3D[]) {
-    const { annotationLabelRecords } = session.opened
+    const { annotationLabelRecords, fieldRecordByObject } = session.opened
     if (annotationLabelRecords.length === 0) return
+    // It may have looked at them already.
+    if (stopBuild) return scheduleSearchIndexBuild()
     const moved = new Set<Object3D>()
+    const components = new Set<FieldComponentRecord>()
     const reach = new Box3()
     for (const root of roots)
       root.traverse((object) => {
         moved.add(object)
         const record = opened.objectRecordOf(object)
         if (record) reach.union(record.box)
+        const component = fieldRecordByObject.get(object)
+        if (component) components.add(component)
       })
     reach.expandByScalar(nearShare * diagonalOf(session.opened.currentModel!))
-    const isAlone = (label: Object3D) => !session.opened.componentByLabel.has(opened.annotationOwnerOf(label))
-    const isOutdated = ({ object, text, position }: AnnotationLabelRecord) =>
-      (moved.has(object) || (reach.containsPoint(position) && isAlone(object))) &&
-      numberOfLabel({ text, layerPath: opened.objectLayerPath(object) }) !== ''
-    if (annotationLabelRecords.some(isOutdated)) scheduleSearchIndexBuild()
+    const isMoved = ({ object, text }: AnnotationLabelRecord) =>
+      moved.has(object) && numberOfLabel({ text, layerPath: opened.objectLayerPath(object) }) !== ''
+    const isBeside = ({ point, component }: LooseLabel) =>
+      reach.containsPoint(point) || (component !== undefined && components.has(component))
+    const isOutdated =
+      state.fieldSearchIndex?.looseLabels.some(isBeside) || annotationLabelRecords.some(isMoved)
+    if (!isOutdated) return
+    scheduleSearchIndexBuild()
+    if (!stopBuild) selection.refreshSelectedComponent()
   }
 
   function cancelSearchIndexBuild() {
@@ -89,10 +98,10 @@ export function createSearchIndex(
 
   function* buildIndex(model: Object3D): Generator<void, void> {
     try {
-      const records = yield* indexComponents(model, diagonalOf(model), rules)
+      const index = yield* indexComponents(model, diagonalOf(model), rules)
       const recordByObject = new WeakMap<Object3D, FieldComponentRecord>()
       const componentByLabel = new WeakMap<Object3D, FieldComponentRecord>()
-      for (const record of records) {
+      for (const record of index.records) {
         yield
         for (const object of record.objects) recordByObject.set(object, record)
         // Edits select a block by itself, taps by one of its parts.
@@ -108,7 +117,7 @@ export function createSearchIndex(
           lowerCaseOf(recordByObject.get(record.object)?.searchText ?? ''),
         )
       }
-      state.fieldSearchIndex = { records }
+      state.fieldSearchIndex = index
       opened.noteComponents(recordByObject, componentByLabel)
     } catch (error) {
       console.warn('现场构件索引建立失败，继续使用基础搜索。', error)
