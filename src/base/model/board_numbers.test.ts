@@ -29,7 +29,13 @@ test.each([
 })
 
 test('a plain number counts where a panel number is expected, and names that programs give never do', () => {
-  expect(['2301', '/', '--'].map((text) => extractBoardNumber(text, true))).toEqual(['2301', '', ''])
+  expect(['2301', '/', '--', 'n/a', '无'].map((text) => extractBoardNumber(text, true))).toEqual([
+    '2301',
+    '',
+    '',
+    '',
+    '',
+  ])
   expect(['Curve 12', 'mesh', 'Point 3-1'].map(boardNumberOfName)).toEqual(['', '', ''])
 })
 

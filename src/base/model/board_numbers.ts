@@ -14,8 +14,9 @@ const introduction = /^(?:板号|编号|构件号|(?:BOARD|PANEL)\s*NO(?![A-Z])\
 const numberWord = /^NO(?![A-Z])\.?\s*/i
 const trailingCount = /\s*=\s*\d+(?:\.\d+)?\s*(?:件|PCS?)?\s*$/i
 const plainNumber = /^[+-]?\d+(?:\.\d+)?$/
-/** A lone "/" or "-" is how tables say that there is none. */
-const numberCharacters = /^[_.\-/()]*[\p{L}\p{Nd}][\p{L}\p{Nd}_.\-/()]*$/u
+const numberCharacters = /^[\p{L}\p{Nd}_.\-/()]+$/u
+/** How tables say that there is none; a lone "/" or "-" does so, too. */
+const none = /^(?:[^\p{L}\p{Nd}]*|N\/A|无)$/iu
 
 /** People type a hyphen, programs make longer dashes of it, and a minus sign looks the same. */
 export const anyDash = '[-\\u2010-\\u2015\\u2212\\ufe58\\ufe63\\uff0d]'
@@ -52,7 +53,7 @@ export function extractBoardNumber(text: string, explicit = false): string {
   const introduced = whole.replace(introduction, '')
   const isExplicit = explicit || introduced !== whole
   const number = introduced.replace(trailingCount, '').replace(numberWord, '').trim()
-  if (number.length > longestNumber || !numberCharacters.test(number)) return ''
+  if (number.length > longestNumber || none.test(number) || !numberCharacters.test(number)) return ''
   return isExplicit || looksLikeBoardNumber(number) ? number : ''
 }
 

@@ -19,7 +19,7 @@ export function mergeUserTexts(attributes: readonly (ObjectAttributes | undefine
 export function valuesUnderKeys(
   userTexts: ReadonlyMap<string, string>,
   keys: ReadonlySet<string>,
-  separators = /[,，;；/|]/,
+  separators = /[,，、;；/|]/,
 ): string[] {
   const values: string[] = []
   for (const [key, text] of userTexts) {
@@ -44,7 +44,7 @@ const boardKeys = new Set([
 /** The panel numbers that user texts state as such. "LB-12/1" is one: its neighbours begin with the same piece. */
 export function statedBoardNumbers(userTexts: ReadonlyMap<string, string>): string[] {
   if (userTexts.size === 0) return []
-  return valuesUnderKeys(userTexts, boardKeys, /[,，;；|]/)
+  return valuesUnderKeys(userTexts, boardKeys, /[,，、;；|]/)
     .map((value) => extractBoardNumber(value.replace(/\s*\/\s*/g, '/'), true))
     .filter(Boolean)
 }

@@ -176,7 +176,7 @@ test('numbers come from user texts, names and the texts beside a panel', () => {
     panel({
       name: 'Mesh 3',
       userStrings: [
-        ['板号', '2301，2302'],
+        ['板号', '2301，2302、2303'],
         ['备注', 'X-9'],
       ],
     }),
@@ -186,7 +186,7 @@ test('numbers come from user texts, names and the texts beside a panel', () => {
     label('GB-8', 4, [7]),
     label('GB-9', 60),
   ])
-  expect(first!.boardNumbers).toEqual(['2301', '2302'])
+  expect(first!.boardNumbers).toEqual(['2301', '2302', '2303'])
   expect(second!.labels).toMatchObject([{ boardNumber: 'GB-8', method: 'group', distance: 0 }])
   expect(third!.labels).toMatchObject([
     { boardNumber: 'GB-7', method: 'nearest', distance: 0.5, confidence: 'high' },
