@@ -1,4 +1,4 @@
-import { roomQuestion } from '../base/storage/room_question.ts'
+import { roomQuestion, storeWithRoom } from '../base/storage/room_question.ts'
 import { pageStorage } from '../base/storage/storage.ts'
 import {
   declineQuestion,
@@ -47,12 +47,26 @@ export function createVersionViews({ session, shell, savedViews }: App, { savedS
   }
 
   async function takeOverSnapshots(offers: readonly VersionOffer<ViewSessionRecord>[]) {
+    const records = offers.map(({ item }) => item)
+    await storeWithRoom(
+      () => {
+        const leaving = [...savedSnapshots(), ...records].sort(newestFirst).slice(mostSnapshots)
+        return { leaving, leavingIds: leaving.map(({ id }) => id) }
+      },
+      ({ leaving }) => {
+        const oldest = `“${leaving.at(-1)!.name}”${leaving.length > 1 ? `等 ${leaving.length} 个` : ''}`
+        return shell.askUser(roomQuestion('查看快照', `${mostSnapshots} 个`, oldest))
+      },
+      ({ leaving }) => storeOffered(offers, leaving),
+    )
+  }
+
+  function storeOffered(
+    offers: readonly VersionOffer<ViewSessionRecord>[],
+    leaving: readonly ViewSessionRecord[],
+  ) {
     const file = session.opened.openFileInfo!
     const records = offers.map(({ item }) => item)
-    const leaving = [...savedSnapshots(), ...records].sort(newestFirst).slice(mostSnapshots)
-    const oldest = `“${leaving.at(-1)?.name}”${leaving.length > 1 ? `等 ${leaving.length} 个` : ''}`
-    const question = roomQuestion('查看快照', `${mostSnapshots} 个`, oldest)
-    if (leaving.length > 0 && !(await shell.askUser(question))) return
     // A storage that is full may still take the views without their pictures.
     const isStored = [records, records.map((record) => ({ ...record, thumbnail: '' }))].some((taken) =>
       addSnapshotsOfOtherVersions(pageStorage(), file, taken),

@@ -1,5 +1,6 @@
+import type { FileFacts } from '../base/storage/file_facts.ts'
 import { randomId } from '../base/storage/random_id.ts'
-import { roomQuestion } from '../base/storage/room_question.ts'
+import { roomQuestion, storeWithRoom } from '../base/storage/room_question.ts'
 import { defaultSnapshotName, formatSnapshotTime } from '../base/storage/snapshot_texts.ts'
 import { pageStorage } from '../base/storage/storage.ts'
 import type { NamedViewRecord } from '../base/view/named_view_record.ts'
@@ -44,9 +45,18 @@ export function createViewSnapshots(
       shell.showToast('请先打开3DM模型')
       return false
     }
-    const leaving = savedSnapshots()[mostSnapshots - 1]
-    const question = leaving && roomQuestion('查看快照', `${mostSnapshots} 个`, `“${leaving.name}”`)
-    if (question && !(await shell.askUser(question))) return false
+    return storeWithRoom(
+      () => {
+        const leaving = savedSnapshots().slice(mostSnapshots - 1)
+        return { leaving, leavingIds: leaving.map(({ id }) => id) }
+      },
+      ({ leaving }) =>
+        shell.askUser(roomQuestion('查看快照', `${mostSnapshots} 个`, `“${leaving[0]!.name}”`)),
+      () => saveView(file),
+    )
+  }
+
+  function saveView(file: FileFacts): boolean {
     const captured = captureViewSession()
     const name = defaultSnapshotName(captured.savedAt)
     const given = { id: randomId('snapshot'), name, thumbnail: captureThumbnail() }

@@ -8,3 +8,21 @@ export const roomQuestion = (things: string, most: string, oldest: string) => ({
   // The second tap of a double tap is no answer.
   comesUnasked: true as const,
 })
+
+/**
+ * Stores at once while there is room; else only when the user lets the oldest go. Another window may save something while the question
+ * is open: when others would go by then, these are asked about as well. False when the user keeps them.
+ */
+export async function storeWithRoom<Plan extends { readonly leavingIds: readonly string[] }, Outcome>(
+  planNow: () => Plan,
+  ask: (plan: Plan) => Promise<boolean>,
+  store: (plan: Plan) => Outcome,
+): Promise<Outcome | false> {
+  for (let agreed = ''; ; ) {
+    const plan = planNow()
+    const leaving = plan.leavingIds.join()
+    if (leaving === agreed) return store(plan)
+    if (!(await ask(plan))) return false
+    agreed = leaving
+  }
+}

@@ -1,7 +1,7 @@
 import { inputTime } from '../../base/interaction/pointer_samples.ts'
 import { isMeasurement, type MarkupRecord } from '../../base/markup/markup_record.ts'
 import type { FileFacts } from '../../base/storage/file_facts.ts'
-import { roomQuestion } from '../../base/storage/room_question.ts'
+import { roomQuestion, storeWithRoom } from '../../base/storage/room_question.ts'
 import { formatSnapshotTime } from '../../base/storage/snapshot_texts.ts'
 import { pageStorage } from '../../base/storage/storage.ts'
 import { textWithin } from '../../base/storage/stored_values.ts'
@@ -75,24 +75,23 @@ export function createSiteIssues(app: App, markedViews = app.markupTools.markedV
     return isStored
   }
 
-  /**
-   * Stores these at once while there is room for them; else the oldest ones go, when the user says so: `left` of them. They are
-   * listed again after the answer, for another window may have saved something meanwhile.
-   */
-  async function makeRoom(
+  /** `left`: so many of them go, the oldest ones, for there is no room. */
+  function storeIssues(
     listIssues: () => readonly StoredSiteIssue[],
     store: (issues: readonly StoredSiteIssue[], left: number) => void,
   ) {
-    for (let agreed = ''; ; ) {
+    function planNow() {
       takeInStoredIssues()
       const issues = listIssues()
       const most = Math.max(mostSiteIssues, state.siteIssues.length)
       const leaving = issues.slice(0, Math.max(0, issues.length - most))
-      const ids = leaving.map(issueId).join()
-      if (ids === agreed) return store(issues, leaving.length)
-      if (!(await shell.askUser(roomQuestion('现场问题', `${mostSiteIssues} 条`, namesOf(leaving))))) return
-      agreed = ids
+      return { issues, leaving, leavingIds: leaving.map(issueId) }
     }
+    void storeWithRoom(
+      planNow,
+      ({ leaving }) => shell.askUser(roomQuestion('现场问题', `${mostSiteIssues} 条`, namesOf(leaving))),
+      ({ issues, leaving }) => store(issues, leaving.length),
+    )
   }
 
   let savedAt = Number.NEGATIVE_INFINITY
@@ -108,7 +107,7 @@ export function createSiteIssues(app: App, markedViews = app.markupTools.markedV
     if (ui.issueNote.value === '' && inputTime() < savedAt + doubleTapMs) return
     const issue = sameAsRefused(issueOnScreen())
     const listIssues = () => [...state.siteIssues.filter(({ id }) => id !== issue.id), issue]
-    void makeRoom(listIssues, (issues) => storeIssue(issue, issues))
+    storeIssues(listIssues, (issues) => saveIssue(issue, issues))
   }
 
   function issueOnScreen(): SiteIssue {
@@ -128,7 +127,7 @@ export function createSiteIssues(app: App, markedViews = app.markupTools.markedV
     return holdsMarksOf(refused, issue) ? refused : issue
   }
 
-  function storeIssue(issue: SiteIssue, issues: readonly StoredSiteIssue[]) {
+  function saveIssue(issue: SiteIssue, issues: readonly StoredSiteIssue[]) {
     const ids = new Set(issue.markups.map(({ id }) => id))
     const markups = session.markList.markupRecords.filter(({ id }) => ids.has(id))
     const others = session.markList.markupRecords.filter(({ id }) => !ids.has(id))
@@ -216,7 +215,7 @@ export function createSiteIssues(app: App, markedViews = app.markupTools.markedV
   function takeOverIssues() {
     const offers = state.offeredIssues
     const listIssues = () => [...offers.map(({ item }) => item), ...state.siteIssues].sort(byTime)
-    void makeRoom(listIssues, (issues, left) => {
+    storeIssues(listIssues, (issues, left) => {
       state.offeredIssues = []
       if (keepIssues(issues, `已带入 ${offers.length - left} 条现场问题`)) noteAnswered(pageStorage(), offers)
     })
