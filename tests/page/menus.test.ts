@@ -127,6 +127,20 @@ test('one tap on the title of the view says what it is for; two open four views,
   expect(new Set(await page.locator('[data-quad-mode-label]').allTextContents())).toEqual(new Set(['半透明']))
 })
 
+test('on a busy page two taps on the title open the four views, too, and enlarge none of them', async () => {
+  const { page } = viewer
+  await page.evaluate(() => {
+    const keepBusy = () => {
+      for (const end = performance.now() + 1000; performance.now() < end; );
+    }
+    document.addEventListener('click', keepBusy, true)
+  })
+  await viewer.doubleTap({ x: 90, y: 76 })
+  await viewer.toastText('四视窗已打开')
+  await page.waitForTimeout(1500)
+  expect(await page.isVisible('#quadViewOverlay')).toBe(true)
+})
+
 test('the view buttons show which way the view looks', async () => {
   const { page } = viewer
   await page.tap('#viewButton')

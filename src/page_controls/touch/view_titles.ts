@@ -138,10 +138,14 @@ export function createViewTitles({ ui, session, shell, navigation, pageControls 
   const isQuadTitleBlocked = () =>
     state.quadTitleLongPressFired || inputTime() < state.quadTitleClickGuardUntil
 
+  /** That of a double click comes with its second click, and is not told when that was. */
+  let isClickBlocked = false
+
   function clickQuadTitle(event: MouseEvent) {
     const found = quadTitleAt(event)
     if (!found) return
-    if (!isQuadTitleBlocked()) {
+    isClickBlocked = isQuadTitleBlocked()
+    if (!isClickBlocked) {
       navigation.handleQuadTitleClick(found.view)
       return
     }
@@ -157,7 +161,7 @@ export function createViewTitles({ ui, session, shell, navigation, pageControls 
     event.preventDefault()
     quadHold.end()
     navigation.cancelQuadTitleClick()
-    if (!isQuadTitleBlocked()) navigation.maximizeQuadView(found.view)
+    if (!isClickBlocked) navigation.maximizeQuadView(found.view)
   }
 
   function install() {
