@@ -24,6 +24,12 @@ const opening = [600, 1400] as const
 const frame = 60
 /** So far to the right of their lower edge lies the upper one of leaning panels: they lean by 15 degrees. */
 const lean = height * Math.tan(Math.PI / 12)
+/** So much narrower is the upper edge of tapered panels. */
+const taper = 50
+/** They stand out from the upper and the lower edge of plates. */
+const pin = { radius: 40, length: 120 }
+/** Nobody measures to the end of a pin that shows shorter, in pixels. */
+const leastPinPx = 6
 
 type Curve = InstanceType<RhinoModule['Curve']>
 type Box = readonly [low: Point3, high: Point3]
@@ -53,7 +59,7 @@ export const panels = (
   as: 'objects' | 'groups' | 'blocks' = 'objects',
 ) =>
   facade(
-    { joint, options: { parts, as }, sizesOf: sizesOfParts(parts, as === 'groups') },
+    { joint, options: { parts, as }, sizesOf: sizesOfParts(parts, as === 'groups'), isCut: true },
     (core, document) => {
       const solids = (x: number, z: number) =>
         parts.map(([low, high]) => {
@@ -106,7 +112,7 @@ export function panelsWithWindowBoxes(joint: number): Scene {
 
 /** Plates of 6 mm with a round hole in their middle. */
 export const platesWithHoles = (joint: number) =>
-  plates({ joint, options: 'holes', sizesOf: sizesWithHole }, sheet, (core) =>
+  plates({ joint, options: 'holes', sizesOf: sizesWithHole, isCut: true }, sheet, (core) =>
     core.ArcCurve.createFromCircle(new core.Circle(hole)),
   )
 
@@ -152,15 +158,21 @@ function rectangle(core: RhinoModule, width: number, height: number): Curve {
 }
 
 /** Plates of 6 mm whose upper edge lies farther to the right than the lower one. */
-export const leaningPanels = (joint: number) =>
-  facade({ joint, options: 'leaning', sizesOf: sizesOfLeaning }, (core, document) => (x, z) => {
+export const leaningPanels = (joint: number) => sheets(joint, sizesOfLeaning, [lean, lean])
+
+/** Plates of 6 mm whose right side leans a little: nothing lies square to both sides, but the next panel is near. */
+export const taperedPanels = (joint: number) => sheets(joint, sizesOfTapered, [0, -taper])
+
+/** `leans`: how far to the right the left and the right side lead. */
+const sheets = (joint: number, sizesOf: SizesOf, leans: readonly [left: number, right: number]) =>
+  facade({ joint, options: leans, sizesOf }, (core, document) => (x, z) => {
     const mesh = new core.Mesh()
     for (const y of [0, sheet])
       for (const [right, up] of [
         [0, 0],
         [width, 0],
-        [width + lean, height],
-        [lean, height],
+        [width + leans[1], height],
+        [leans[0], height],
       ] as const)
         mesh.vertices().add(x + right, y, z + up)
     mesh.faces().addQuadFace(0, 1, 2, 3)
@@ -173,6 +185,23 @@ export const leaningPanels = (joint: number) =>
     document.objects().addMesh(mesh, null)
   })
 
+/** Plates of 100 mm with a round pin in the middle of their upper edge and of their lower one. */
+export const platesWithPins = (joint: number): Scene => ({
+  ...facade({ joint, options: { plate, pin }, sizesOf: sizesWithPins }, (core, document) => (x, z) => {
+    const box = new core.BoundingBox([x, 0, z + pin.length], [x + width, plate, z + height - pin.length])
+    document.objects().addBrep(core.Brep.createFromBoundingBox(box), null)
+    for (const low of [z, z + height - pin.length]) {
+      const foot = new core.Circle(pin.radius)
+      foot.center = [x + width / 2, plate / 2, low]
+      document.objects().addBrep(new core.Cylinder(foot, pin.length).toBrep(true, true), null)
+    }
+  }),
+  isClear: ({ kind, aims: [aim] }, show) => {
+    const [foot, end] = [show(aim!), show([aim![0], aim![1], aim![2] + pin.length])]
+    return !kind.includes('pin') || Math.hypot(end.x - foot.x, end.y - foot.y) > leastPinPx
+  },
+})
+
 type AddPanel = (x: number, z: number, index: number) => void
 type SizesOf = (left: number, low: number, joint: number) => KnownSize[]
 
@@ -182,11 +211,13 @@ interface FacadeOptions {
   readonly options: unknown
   /** Of the panel whose lower left corner is there, and to its right neighbour. */
   readonly sizesOf: SizesOf
+  /** Whether sizes on a cut are measured, too. */
+  readonly isCut?: true
 }
 
 /** Rows of panels whose front is where Y is 0. */
 function facade(
-  { joint, options, sizesOf }: FacadeOptions,
+  { joint, options, sizesOf, isCut }: FacadeOptions,
   prepare: (core: RhinoModule, document: File3dm) => AddPanel,
 ): Scene {
   const fill = (core: RhinoModule, document: File3dm) => {
@@ -204,9 +235,8 @@ function facade(
     sizes: Array.from({ length: columns * rows }, (_, index) => {
       const [column, row] = [index % columns, Math.floor(index / columns)]
       const [left, low] = [column * (width + joint), row * (height + joint)] as const
-      const isCut =
-        row === (rows - 1) / 2 && ![sizesOfLeaning, sizesWithWindow, sizesOfFrame].includes(sizesOf)
-      const own = [...sizesOf(left, low, joint), ...(isCut ? sizesOnCut(left, low, joint) : [])]
+      const onCut = isCut && row === (rows - 1) / 2 ? sizesOnCut(left, low, joint) : []
+      const own = [...sizesOf(left, low, joint), ...onCut]
       return column < columns - 1 ? own : own.filter(({ kind }) => !kind.startsWith('joint'))
     }).flat(),
   }
@@ -237,6 +267,28 @@ const sizesOfRectangle: SizesOf = (left, low, joint) => {
     known('angle', 'diagonal to lower edge', slope, [right, low], [left, low], [right, high]),
     known('length', 'left edge', height, [left, waist]),
     known('length', 'lower edge', width, [middle, low]),
+  ]
+}
+
+const sizesOfTapered: SizesOf = (left, low) => {
+  const [right, high, waist] = [left + width, low + height, low + height / 2]
+  const atWaist = width - taper / 2
+  return [
+    known('distance', 'lower edge', width, [left, low], [right, low]),
+    known('distance', 'upper edge', width - taper, [left, high], [right - taper, high]),
+    known('distance', 'upright side', height, [left, low], [left, high]),
+    known('distance', 'width halfway up', atWaist, [left, waist], [left + atWaist, waist]),
+  ]
+}
+
+const sizesWithPins: SizesOf = (left, low) => {
+  const [middle, high] = [left + width / 2, low + height]
+  const [lowEdge, highEdge] = [low + pin.length, high - pin.length]
+  return [
+    known('distance', 'from pin to pin', height, [middle, low], [middle, high]),
+    known('distance', 'from edge to pin', height - pin.length, [middle, lowEdge], [middle, high]),
+    known('distance', 'height, by edges', highEdge - lowEdge, [left + 300, lowEdge], [left + 300, highEdge]),
+    known('distance', 'width, by corners', width, [left, lowEdge], [left + width, lowEdge]),
   ]
 }
 

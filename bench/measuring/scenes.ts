@@ -7,7 +7,9 @@ import {
   panels,
   panelsWithWindowBoxes,
   platesWithHoles,
+  platesWithPins,
   solid,
+  taperedPanels,
   wallsWithWindows,
   windowFrames,
 } from './facades.ts'
@@ -57,6 +59,8 @@ export const scenes: Readonly<Record<string, Scene>> = {
   'walls with windows': wallsWithWindows(20),
   'window frames': windowFrames(20),
   'leaning panels': leaningPanels(15),
+  'tapered panels': taperedPanels(15),
+  'plates with round pins': platesWithPins(300),
   'railings with round posts': railings(),
   'plan of outlines, filled': plan({ walls: 'outlines', floors: true }),
   'plan of loose lines': plan({ walls: 'loose' }),

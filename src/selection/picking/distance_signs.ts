@@ -14,6 +14,11 @@ import type { SnapCandidate } from '../records.ts'
 const weightsOfEnds = {
   /** The finger alone decides where it ends; people measure from one thing to another. */
   loose: 300,
+  /**
+   * It leads across an edge or a line, but not squarely, as to the rim of a pin or the side of a tapered panel. People measure such;
+   * only a square one at the same place is rather meant.
+   */
+  slanting: 10,
   /** For each end on an edge of a solid, or on a line near its end: one rather aims at the corner. */
   noCorner: 144,
   /** The same from one outline to another, where one rather measures square to both. */

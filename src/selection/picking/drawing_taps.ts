@@ -11,7 +11,7 @@ import { type Distance, likeliestAmong, type Sign } from './distance_signs.ts'
 import type { Sight } from './sight.ts'
 import { isOfSurface, isOnFace, isOnlyStep, type SnapPoints, unseenPx } from './snap_points.ts'
 import { createTapMemory } from './tap_memory.ts'
-import { createTapReadings, type Reading, tappedBetween } from './tap_readings.ts'
+import { createTapReadings, isLooseBetween, type Reading, tappedBetween } from './tap_readings.ts'
 
 /** So near to the end of a line a finger means the end, in pixels; on a shorter line than that nobody can tell. */
 const nearEndPx = 12
@@ -122,6 +122,7 @@ export function createDrawingTaps(app: App, sight: Sight, snapPoints: SnapPoints
     const nearEnds = [from, to].filter(({ isNearEnd }) => isNearEnd)
     const signs: Sign[] = nearEnds.map(() => (isApart ? 'noCornerApart' : 'noCorner'))
     if (isApart) signs.push('apart')
+    if (isLooseBetween(start, end)) signs.push('noCorner')
     return { ...tappedBetween(from, to, start, end, shown, signs), kind: 'drawn' }
   }
 

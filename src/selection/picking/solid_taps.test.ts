@@ -1,6 +1,7 @@
 import {
   BoxGeometry,
   BufferGeometry,
+  CylinderGeometry,
   DoubleSide,
   ExtrudeGeometry,
   Line,
@@ -12,6 +13,7 @@ import {
   Vector2,
   Vector3,
 } from 'three'
+import { mergeGeometries } from 'three/addons/utils/BufferGeometryUtils.js'
 import { expect, test } from 'vitest'
 import { type Place, tappedDistance } from '../../../tests/support/tapped_points.ts'
 import { createBoundsTrees } from './bounds_trees.ts'
@@ -70,7 +72,27 @@ test('the edge of a plate is found beside a hole with hundreds of steps', () => 
   const outline = shape([-30, -80], [30, -80], [30, 80], [-30, 80])
   outline.holes.push(new Path().absarc(0, 0, 16, 0, 2 * Math.PI))
   const plates = [-61, 0, 61].map((x) => placed(plate(outline, 200), x))
-  expect(tappedDistance(plates, [-22, 3], [24, -2])).toEqual([60, false])
+  expect(tappedDistance(plates, [-27, 3], [28, -2])).toEqual([60, false])
+  expect(tappedDistance(plates, [-22, 3], [24, -2])).toEqual([60, true])
+})
+
+test('a distance is unsure where the fingers came right to the end of a round pin, however near the edge behind it', () => {
+  const pins = [-50, 50].flatMap((x) =>
+    [-29, 29].map((z) => new CylinderGeometry(2.5, 2.5, 8, 24).rotateX(Math.PI / 2).translate(x, 0, z)),
+  )
+  const bar = placed(mergeGeometries([new BoxGeometry(300, 10, 50), ...pins]), 0)
+  expect(tappedDistance([bar], [52, 25], [52, -33])[1]).toBe(true)
+  expect(tappedDistance([bar], [51, 33], [51, -33])[1]).toBe(true)
+  expect(tappedDistance([bar], [0, 26], [3, -29])).toEqual([50, false])
+})
+
+test('a tapered panel is about as wide as it is where it was tapped, and not as far as to the next one', () => {
+  const panels = [-132, 0, 132].map((x) =>
+    placed(plate(shape([-60, -100], [60, -100], [65, 100], [-60, 100])), x),
+  )
+  const [width, isUnsure] = tappedDistance(panels, [-62, 3], [65, -2])
+  expect(width).toBeCloseTo(122.5, 0)
+  expect(isUnsure).toBe(true)
 })
 
 test('across a round edge a distance is unsure, and between straight ones that end in round corners it is not', () => {

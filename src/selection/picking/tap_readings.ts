@@ -31,6 +31,9 @@ export interface Reading {
 /** The cosine of the angle between lines that stand square to each other, as far as they were drawn with care. */
 const squareCosine = 2e-3
 
+/** The same of a line and what leads across it, rather than along it. */
+const acrossCosine = 0.5
+
 /** In a fixed view the foot of a wall shows at the same place as the eaves above it. */
 export const samePixelPx = 0.2
 
@@ -140,11 +143,22 @@ export const pixelsBetween = ({ screenPoint: one }: SnapCandidate, { screenPoint
  * Whether the finger alone decides how long a distance is: an end of it lies on a face, or on a line or an edge that it doesn't leave
  * squarely.
  */
-export function isLooseBetween(start: SnapCandidate, end: SnapCandidate): boolean {
+export const isLooseBetween = (start: SnapCandidate, end: SnapCandidate) =>
+  slantBetween(start, end) > squareCosine
+
+/** The cosine at the end that the distance leaves least squarely; 1 on a face. */
+function slantBetween(start: SnapCandidate, end: SnapCandidate): number {
   const way = new Vector3(...end.worldPoint).sub(new Vector3(...start.worldPoint))
-  return [start, end].some(
-    (point) => isOnFace(point) || (point.step && Math.abs(cosineBetween(point.step, way)) > squareCosine),
-  )
+  const slants = [start, end].map((point) => {
+    if (isOnFace(point)) return 1
+    return point.step ? Math.abs(cosineBetween(point.step, way)) : 0
+  })
+  return Math.max(...slants)
+}
+
+function signsOfSlant(slant: number): Sign[] {
+  if (slant > acrossCosine) return ['loose']
+  return slant > squareCosine ? ['slanting'] : []
 }
 
 export function cosineBetween([from, to]: readonly [Vector3, Vector3], way: Vector3): number {
@@ -168,7 +182,7 @@ export const tappedBetween = (
   miss: from.miss ** 2 + to.miss ** 2,
   worstMiss: Math.max(from.miss, to.miss),
   isInCrowd: [from, to].some((reading) => reading.isInCrowd),
-  signs: isLooseBetween(start, end) ? [...signs, 'loose'] : signs,
+  signs: [...signs, ...signsOfSlant(slantBetween(start, end))],
 })
 
 /** At its end the next step of the line, or a corner, is as near. */
