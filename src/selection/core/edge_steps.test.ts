@@ -53,3 +53,25 @@ test('a rim of eight steps has corners, but none where the file has a circle', (
   solid.geometry.userData = { tavikFileEdges: fileEdges }
   expect(isRound()).toEqual([true, true])
 })
+
+test('where two bends of one edge of the file meet in a corner, it stays one', () => {
+  const leaf = (steps: number) =>
+    [1, -1].flatMap((side) =>
+      Array.from({ length: steps }, (_, step): Place => {
+        const turn = ((step / steps - 0.5) * Math.PI) / 1.5
+        return [side * 50 * Math.sin(turn), side * 50 * (Math.cos(turn) - 0.5), 0]
+      }),
+    )
+  const closed = (points: readonly Place[]) => [...points, points[0]!]
+  const rim = leaf(4)
+  const steps = rim.flatMap((from, at) => [...from, ...closed(rim)[at + 1]!])
+  const edges = { positions: Float32Array.from(steps), normals: null }
+  const solid = new Mesh(new BoxGeometry(100, 100, 10))
+  const points = closed(leaf(60))
+  const positions = { array: Float32Array.from(points.flat()) }
+  solid.geometry.userData = {
+    tavikFileEdges: { count: 0, positions, edges: [points.length, (400 * Math.PI) / 6, 0, 2] },
+  }
+  const corners = rim.filter((place) => !isBetweenSteps(solid, edges, place))
+  expect(corners).toEqual([rim[0], rim[4]])
+})

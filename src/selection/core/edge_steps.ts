@@ -26,7 +26,7 @@ export function isBetweenSteps(mesh: Mesh, lines: EdgeLines, worldPoint: readonl
   if (endsBeside(mesh, lines, place).length === 0) return dataOf(mesh).objectType !== 'Mesh' || isFlat(mesh)
   const { bend, ends } = straightestThrough(place)
   const [before, after] = ends.map((end) => bendCutShort(mesh, place, end))
-  if (before && before === after) return true
+  if (before && before === after) return !isCornerOf(before, place)
   return bend <= mostBend && ends.some((next) => isAlike(straightestThrough(next).bend, bend))
 
   /** Of the edges that meet in a point the two that bend least. On a round edge the seam of its wall may end there, too. */
@@ -49,6 +49,16 @@ function bendCutShort(mesh: Mesh, from: Vector3, to: Vector3): FileEdge | null {
   if (!edge || edge.isStraight) return null
   const middle = from.clone().lerp(to, 0.5)
   return distanceToPolyline(edge.points, middle) > leastBulge * from.distanceTo(to) ? edge : null
+}
+
+/** Of a place between two steps of an edge of the file: that may have corners of its own, as a closed one has where it begins. */
+function isCornerOf({ points }: FileEdge, place: Vector3): boolean {
+  const way = points.slice(1).map((point) => new Vector3(...point))
+  const nearest = way.reduce((one, next) =>
+    next.distanceToSquared(place) < one.distanceToSquared(place) ? next : one,
+  )
+  const at = way.indexOf(nearest)
+  return bendAt(way.at(at - 1)!, nearest, way[(at + 1) % way.length]!) > mostBend
 }
 
 const isAlike = (bend: number, other: number) => Math.abs(bend - other) <= other / 4 + 1e-3
