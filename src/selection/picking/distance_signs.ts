@@ -61,9 +61,13 @@ const signsOfRivals: Readonly<Record<string, (other: Judged, best: Best) => bool
   asUsual: (other, best) => isInReach(other) && other.weight === best.weight,
   /** The fingers came closer to it, and hardly anybody taps like this who means the cheapest one. */
   nearer: (other, best) => best.isUnlikely && isNearer(other, best),
-  /** It is an opening, and the fingers came about as close to it. People measure those less often, but they do. */
+  /**
+   * It is an opening, and the fingers came about as close to it. People measure those less often, but they do; less so to the rim of a
+   * hole.
+   */
   opening: (other, best) =>
     other.kind === 'opening' &&
+    !other.signs.includes('slanting') &&
     isAboutAsNear(other, best) &&
     Math.abs(other.shown - best.shown) >= clearlyOtherPx,
   /** The fingers came down right on two corners, as on the outer one of a wall and the inner one of the next. */

@@ -72,8 +72,7 @@ test('the edge of a plate is found beside a hole with hundreds of steps', () => 
   const outline = shape([-30, -80], [30, -80], [30, 80], [-30, 80])
   outline.holes.push(new Path().absarc(0, 0, 16, 0, 2 * Math.PI))
   const plates = [-61, 0, 61].map((x) => placed(plate(outline, 200), x))
-  expect(tappedDistance(plates, [-27, 3], [28, -2])).toEqual([60, false])
-  expect(tappedDistance(plates, [-22, 3], [24, -2])).toEqual([60, true])
+  expect(tappedDistance(plates, [-22, 3], [24, -2])).toEqual([60, false])
 })
 
 test('a distance is unsure where the fingers came right to the end of a round pin, however near the edge behind it', () => {
