@@ -464,6 +464,7 @@ test('on a cut the thickness of a panel is told from the joint beside it, though
   }
   expect(measure([91, 7], [91, -7])).toBe('距离 304.8 mm')
   expect(measure([92, 4], [92, -5])).toMatch('≈')
+  expect(measure([93, 1], [93, -4])).toMatch('≈')
   expect(measure([91, 8], [97, 7])).toBe('距离 127 mm')
 })
 

@@ -179,7 +179,7 @@ const isInReach = ({ worstMiss }: Distance) => worstMiss <= mostMissPx
 
 const isNearer = (one: Distance, other: Distance) => isInReach(one) && !isLoose(one) && one.miss < other.miss
 
-const isBetweenCorners = (distance: Distance) =>
+export const isBetweenCorners = (distance: Distance) =>
   !distance.start.step && !distance.end.step && !isLoose(distance)
 
 /** From a corner square to a line, and of what people rarely measure. */
@@ -191,7 +191,9 @@ const isUsual = ({ kind }: Distance) => kind === 'drawn' || kind === 'whole' || 
 function leadOf(best: Best): number {
   // What shows wide between two panels is hardly a joint.
   const isWide = best.kind === 'joint' && !isSmall(best)
-  if (isUsual(best) && !best.isMissed && !isWide) return leads.usual
+  // And a narrow panel may as well be the joint beside it.
+  const isBesideJoint = best.signs.includes('besideJoint')
+  if (isUsual(best) && !best.isMissed && !isWide && !isBesideJoint) return leads.usual
   return best.kind === 'opening' && !isSmall(best) ? leads.opening : leads.rare
 }
 

@@ -4,6 +4,7 @@ import {
   areAsLong,
   type Distance,
   isAboutAsNear,
+  isBetweenCorners,
   isLoose,
   isSmall,
   likeliestAmong,
@@ -28,10 +29,9 @@ export function sortedBy(panels: TappedPanels, way: TappedWay): Distance {
   if (!panels.areOne(start.object, end.object)) return sorted('apart')
   if (isWhole(way, panels.pointsOf(start.object))) return sorted('whole')
   const areCorners = isCorner(start) && isCorner(end)
-  const areOuter = areCorners && panels.isOuter(start) && panels.isOuter(end)
-  if (areOuter && !start.isOnCut && !end.isOnCut) return sorted('whole')
   // Where it is cut, a panel may be thinner than elsewhere.
-  if (areOuter && start.isOnCut && end.isOnCut) return sorted('whole', 'alongEdge')
+  const areAlike = !start.isOnCut === !end.isOnCut
+  if (areCorners && areAlike && panels.isOuter(start) && panels.isOuter(end)) return sorted('whole')
   if (areCorners && panels.areOnOneEdge(start, end)) return sorted('opening', 'alongEdge')
   return sorted(panels.isOneSolid(start.object) ? 'opening' : 'inside', 'inside')
 }
@@ -147,5 +147,3 @@ const leadAlike = (one: Distance, other: Distance, cosine: number) =>
 
 const areSquare = (one: Distance, other: Distance) =>
   Math.abs(wayOf(one).dot(wayOf(other))) < squareCosine * one.length * other.length
-
-const isBetweenCorners = ({ start, end }: Distance) => !start.step && !end.step
