@@ -185,14 +185,14 @@ const sheets = (joint: number, sizesOf: SizesOf, leans: readonly [left: number, 
     document.objects().addMesh(mesh, null)
   })
 
-/** Plates of 100 mm with a round pin in the middle of their upper edge and of their lower one. */
+/** Plates of 100 mm with a round pin, flush with their front, in the middle of their upper edge and of their lower one. */
 export const platesWithPins = (joint: number): Scene => ({
   ...facade({ joint, options: { plate, pin }, sizesOf: sizesWithPins }, (core, document) => (x, z) => {
     const box = new core.BoundingBox([x, 0, z + pin.length], [x + width, plate, z + height - pin.length])
     document.objects().addBrep(core.Brep.createFromBoundingBox(box), null)
     for (const low of [z, z + height - pin.length]) {
       const foot = new core.Circle(pin.radius)
-      foot.center = [x + width / 2, plate / 2, low]
+      foot.center = [x + width / 2, pin.radius, low]
       document.objects().addBrep(new core.Cylinder(foot, pin.length).toBrep(true, true), null)
     }
   }),
