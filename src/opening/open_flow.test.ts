@@ -79,13 +79,13 @@ test.each([
   expect(toast()).toContain(told)
 })
 
-test('the next file that opens names those that failed a moment ago, unless it is one of them', async () => {
+test('the next file that opens names each that failed a moment ago once, unless it is one of them', async () => {
   vi.spyOn(console, 'error').mockImplementation(() => {})
   const { open, toast } = openApp()
   const broken = () => {
     throw new Error('broken')
   }
-  for (const name of ['a.3dm', 'b.3dm', 'c.3dm']) expect(await open(broken, name)).toBe(false)
+  for (const name of ['a.3dm', 'b.txt', 'b.txt', 'c.3dm']) expect(await open(broken, name)).toBe(false)
   expect(await open(sound, 'c.3dm')).toBe(true)
-  expect(toast()).toContain('；“a.3dm”、“b.3dm”未能打开')
+  expect(toast()).toContain('；“a.3dm”、“b.txt”未能打开')
 })

@@ -72,7 +72,7 @@ export function createOpenFlow(app: App, parts: OpenFlowParts) {
   const { loadingScreen, admission, sceneSetup, initialDisplay, journal, notice } = parts
   const state = session.opening
   /** Files whose failure nobody may have read of, for the next open has hidden it; its own end tells of them again. */
-  let unreadFailures: string[] = []
+  const unreadFailures = new Set<string>()
   let lastFailureAt = 0
   /** When the user asked for the file that is shown. */
   let shownAskedAt = 0
@@ -118,7 +118,7 @@ export function createOpenFlow(app: App, parts: OpenFlowParts) {
     state.activeModelLoad = task
     forgetReadFailures()
     // What comes of the same file now is all that counts.
-    unreadFailures = unreadFailures.filter((name) => name !== sanitizeModelFileName(file.name))
+    unreadFailures.delete(sanitizeModelFileName(file.name))
     journal.begin(file)
     try {
       await loadAndShow(source, task, startedAt)
@@ -360,8 +360,9 @@ export function createOpenFlow(app: App, parts: OpenFlowParts) {
       const refused = error instanceof ParserPolicyError
       shell.recordUsageEvent('model_open', refused ? 'resource_limit' : 'error', durationMs)
       console.error('The model could not be opened', error)
-      const reason = describeParseFailure(error, task.filePolicy.tier)
-      journal.fail((source.errorPrefix ?? '模型打开失败：') + reason + describeFailedFiles(unreadFailures), {
+      const reason =
+        describeParseFailure(error, task.filePolicy.tier) + describeFailedFiles([...unreadFailures])
+      journal.fail((source.errorPrefix ?? '模型打开失败：') + reason, {
         memoryLimited: isMemoryShortage(error) || (refused && error.reason === 'device-memory-insufficient'),
       })
       noteFailure(task.file)
@@ -370,17 +371,17 @@ export function createOpenFlow(app: App, parts: OpenFlowParts) {
   }
 
   function noteFailure({ name }: ModelFileDescriptor) {
-    unreadFailures.push(sanitizeModelFileName(name))
+    unreadFailures.add(sanitizeModelFileName(name))
     lastFailureAt = performance.now()
   }
 
   function forgetReadFailures() {
-    if (performance.now() - lastFailureAt >= readingMs) unreadFailures = []
+    if (performance.now() - lastFailureAt >= readingMs) unreadFailures.clear()
   }
 
   function takeUnreadFailures(): string[] {
-    const names = unreadFailures
-    unreadFailures = []
+    const names = [...unreadFailures]
+    unreadFailures.clear()
     return names
   }
 
