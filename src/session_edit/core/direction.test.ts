@@ -60,8 +60,11 @@ test('a surface turns its front and its normals round', () => {
   expect(directionSampleOf(mesh)?.direction.z).toBe(-1)
 })
 
-test('a curve points from its start to its end, and a closed one nowhere', () => {
+test('a curve points from its start to its end, and a closed one along its first side', () => {
   const { origin, direction } = directionSampleOf(new Line(geometryOf([0, 0, 0], [9, 9, 0], [10, 0, 0])))!
   expect([origin.x, direction.x]).toEqual([5.5, 1])
-  expect(directionSampleOf(new Line(geometryOf([0, 0, 0], [9, 9, 0], [0, 0, 0])))).toBeNull()
+  const closed = new Line(geometryOf([0, 0, 0], [0, 10, 0], [10, 0, 0], [0, 0, 0]))
+  expect(directionSampleOf(closed)).toMatchObject({ origin: { y: 5.5 }, direction: { x: 0, y: 1 } })
+  closed.geometry = reversedGeometryOf(closed)!
+  expect(directionSampleOf(closed)).toMatchObject({ direction: { x: 1, y: 0 } })
 })

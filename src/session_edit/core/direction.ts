@@ -21,7 +21,7 @@ export interface DirectionSample {
 /** Shorter vectors have no direction. Model units. */
 const shortestVector = 1e-10
 
-/** Null for a curve that ends where it begins, and for a surface whose first triangle has no area. */
+/** Null for a curve without a length, and for a surface whose first triangle has no area. */
 export function directionSampleOf(object: Line | Mesh): DirectionSample | null {
   const { geometry } = object
   const { start, end } = drawnRange(geometry)
@@ -30,7 +30,9 @@ export function directionSampleOf(object: Line | Mesh): DirectionSample | null {
   if ('isLine' in object) {
     if (end - start < 2) return null
     const from = pointAt(start)
-    const way = pointAt(end - 1).sub(from)
+    const whole = pointAt(end - 1).sub(from)
+    // A closed curve ends where it begins: its first step says which way it runs.
+    const way = whole.length() > shortestVector ? whole : pointAt(start + 1).sub(from)
     return sample(from.addScaledVector(way, 0.55), way)
   }
   if (end - start < 3) return null
