@@ -1,4 +1,5 @@
 import { setShown } from '../../page/elements/element_state.ts'
+import type { SelectionCommandOptions } from '../../selection/services.ts'
 import type { App, Module } from '../app.ts'
 import type { SessionEditState } from '../state.ts'
 import type { createAlignment } from './alignment.ts'
@@ -6,10 +7,8 @@ import type { GeometryCommands } from './geometry_commands.ts'
 
 type ParameterCommand = Exclude<SessionEditState['geometryParameterCommand'], ''>
 
-interface AdvancedCommand {
+interface AdvancedCommand extends SelectionCommandOptions {
   readonly label: string
-  /** So many objects must be selected; 1 when not given. */
-  readonly minimum?: number
   readonly run: () => void
 }
 
@@ -30,23 +29,28 @@ const parameterTexts = {
 
 /** The commands of the modify menu that bend, copy and arrange geometry, and the dialog for their numbers. */
 export function createAdvancedCommands(
-  { ui, session, selection, shell, opened }: App,
+  { ui, session, selection, shell, opened, edit }: App,
   { alignOrDistribute }: ReturnType<typeof createAlignment>,
   geometry: GeometryCommands,
 ) {
   const asking = (command: ParameterCommand) => () => openGeometryParameterDialog(command)
 
   const commands: Readonly<Record<string, AdvancedCommand>> = {
-    'offset-curve': { label: '偏移曲线', run: asking('offset-curve') },
+    'offset-curve': {
+      label: '偏移曲线',
+      run: asking('offset-curve'),
+      needs: () => edit.hasSelectedCurves(),
+      notReadyMessage: '请选择要偏移的曲线',
+    },
     'offset-surface': { label: '偏移曲面', run: asking('offset-surface') },
     rebuild: { label: '重建线/面', run: asking('rebuild') },
-    'align-left': { label: '左对齐', minimum: 2, run: () => alignOrDistribute('align-left') },
-    'align-right': { label: '右对齐', minimum: 2, run: () => alignOrDistribute('align-right') },
-    'align-top': { label: '上对齐', minimum: 2, run: () => alignOrDistribute('align-top') },
-    'align-bottom': { label: '下对齐', minimum: 2, run: () => alignOrDistribute('align-bottom') },
-    'distribute-x': { label: '水平平均', minimum: 3, run: () => alignOrDistribute('distribute-x') },
-    'distribute-y': { label: '垂直平均', minimum: 3, run: () => alignOrDistribute('distribute-y') },
-    intersect: { label: '物件相交', minimum: 2, run: geometry.intersectBoxes },
+    'align-left': { label: '左对齐', needs: 2, run: () => alignOrDistribute('align-left') },
+    'align-right': { label: '右对齐', needs: 2, run: () => alignOrDistribute('align-right') },
+    'align-top': { label: '上对齐', needs: 2, run: () => alignOrDistribute('align-top') },
+    'align-bottom': { label: '下对齐', needs: 2, run: () => alignOrDistribute('align-bottom') },
+    'distribute-x': { label: '水平平均', needs: 3, run: () => alignOrDistribute('distribute-x') },
+    'distribute-y': { label: '垂直平均', needs: 3, run: () => alignOrDistribute('distribute-y') },
+    intersect: { label: '物件相交', needs: 2, run: geometry.intersectBoxes },
     project: { label: '投影曲线', run: () => geometry.projectCurves('投影') },
     pull: { label: '拉回曲线', run: () => geometry.projectCurves('拉回') },
     'extract-isocurve': { label: '抽离结构线', run: geometry.previewIsoCurves },
@@ -58,15 +62,13 @@ export function createAdvancedCommands(
     const button = (event.target as Element).closest<HTMLElement>('[data-advanced-command]')
     const command = commands[button?.dataset.advancedCommand ?? '']
     if (!command) return
-    const { label, minimum = 1, run } = command
+    const { label, run, needs = 1 } = command
+    const { notReadyMessage = needs === 1 ? '请选择要处理的物件' : `请至少选择 ${needs} 个物件` } = command
     const runFromMenu = () => {
       shell.closeFloatingMenus()
       run()
     }
-    selection.startSelectionCommand(label, runFromMenu, {
-      needs: minimum,
-      notReadyMessage: minimum > 1 ? `请至少选择 ${minimum} 个物件` : '请选择要处理的物件',
-    })
+    selection.startSelectionCommand(label, runFromMenu, { needs, notReadyMessage })
   }
 
   function openGeometryParameterDialog(command: ParameterCommand) {

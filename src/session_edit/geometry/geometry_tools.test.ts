@@ -368,6 +368,15 @@ test.each([
   expect(app.ui.geometryParameterValueLabel.textContent).toBe(label)
 })
 
+test('an offset asks for no distance before a curve is selected', () => {
+  const surface = polysurface(2)
+  const { app, select, toasts } = openEditedModel(surface)
+  select(surface)
+  press(app, 'offset-curve')
+  expect(toasts().at(-1)).toBe('“偏移曲线”已启动：请选择要偏移的曲线')
+  expect(app.session.edit.geometryParameterCommand).toBe('')
+})
+
 test('a copy of a drawn curve keeps its width', () => {
   const { app, model, select } = openEditedModel(joinedCurve(1))
   select(model.children[0]!)
