@@ -11,6 +11,7 @@ function createCommands() {
   app.session.opened.currentModel = new Object3D()
   let selected: Object3D[] = []
   app.selection.transformableRoots = () => selected
+  app.selection.selectionHasLocked = () => false
   const commands = createSelectionCommands({ ...app, ui })
   app.shell.setToolMode = () => commands.showCommandPrompt()
   const toasts = () => calls.filter(([name]) => name === 'shell.showToast').map(([, text]) => text)
@@ -21,7 +22,7 @@ function createCommands() {
   const select = (count: number) => {
     selected = Array.from({ length: count }, () => new Object3D())
   }
-  return { ...commands, session: app.session, ui, calls, toasts, guides, select }
+  return { ...commands, app, session: app.session, ui, calls, toasts, guides, select }
 }
 
 test('with a fitting selection the command runs at once', () => {
@@ -79,6 +80,14 @@ test('a selection of the wrong kind is dropped before the command waits, and ref
   select(1)
   finishPendingCommand()
   expect(toasts().at(-1)).toBe('请选择曲线')
+})
+
+test('a locked selection is dropped before the command waits, with the reason', () => {
+  const { startSelectionCommand, calls, toasts, app } = createCommands()
+  app.selection.selectionHasLocked = () => true
+  startSelectionCommand('移动', () => expect.fail())
+  expect(calls[0]).toEqual(['selection.clearSelection'])
+  expect(toasts()).toEqual(['“移动”已启动：请选择未锁定的物件'])
 })
 
 test('a new command takes the place of a waiting one without a word about it', () => {

@@ -26,13 +26,15 @@ export function createSelectionCommands({ ui, session, shell, selection, notices
     }
     cancelPendingCommand({ announce: false })
     const command = { label, execute, minimum, isReady, notReadyMessage, inSelectMenu }
-    const isWrongKind = isEnoughFor(command)
+    const isLocked = selection.selectionHasLocked()
+    const isUnfit = isLocked || isEnoughFor(command)
     // The user starts afresh.
-    if (isWrongKind) selection.clearSelection()
+    if (isUnfit) selection.clearSelection()
     shell.closeFloatingMenus()
     state.pendingCommand = command
     shell.setToolMode('select')
-    const wanted = (isWrongKind && notReadyMessage) || '现在请选择物件'
+    const reason = isLocked ? '请选择未锁定的物件' : isUnfit && notReadyMessage
+    const wanted = reason || '现在请选择物件'
     const more = minimum > 1 ? '，选够后点完成' : ''
     shell.showToast(`“${label}”已启动：${wanted}${more}`, 4200)
     return true
