@@ -43,14 +43,15 @@ export function crossingOf(one: CurveStep, other: CurveStep, mostGap: number): S
 
 /** Where the two lie behind each other for somebody who looks in these directions at them. */
 function crossingAlong(one: CurveStep, other: CurveStep, atOne: Vector3, atOther: Vector3) {
+  let [start, otherStart] = [one.start, other.start]
   let [part, otherPart] = [0, 0]
-  const [start, otherStart] = [one.start.clone(), other.start.clone()]
   for (let round = 0; round < rounds; round++) {
     part = partBefore(start, one.way, otherStart, other.way, atOther)
+    if (!isOnStep(part)) return null
     otherPart = partBefore(otherStart, other.way, start, one.way, atOne)
-    if (!isOnStep(part) || !isOnStep(otherPart)) return null
-    start.copy(one.start).addScaledVector(one.bulge(), part * (1 - part))
-    otherStart.copy(other.start).addScaledVector(other.bulge(), otherPart * (1 - otherPart))
+    if (!isOnStep(otherPart)) return null
+    start = one.start.clone().addScaledVector(one.bulge(), part * (1 - part))
+    otherStart = other.start.clone().addScaledVector(other.bulge(), otherPart * (1 - otherPart))
   }
   const placeAt = (from: Vector3, way: Vector3, at: number) =>
     from.addScaledVector(way, MathUtils.clamp(at, 0, 1))
