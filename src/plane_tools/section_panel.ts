@@ -5,7 +5,7 @@ import type { SectionPlaneState, SectionScope } from '../display/records.ts'
 import type { SectionCaps } from '../display/section/section_caps.ts'
 import { sectionKeyOf } from '../display/section/section_clipping.ts'
 import type { SectionScene } from '../display/section/section_scene.ts'
-import { isShown, setExpanded, setPressed, setShown } from '../page/elements/element_state.ts'
+import { isShown, openWithText, setExpanded, setPressed, setShown } from '../page/elements/element_state.ts'
 import type { HistoryEntry } from '../session_edit/records.ts'
 import type { App, Module } from './app.ts'
 
@@ -93,8 +93,7 @@ export function createSectionPanel(
     ui.sectionClippingEnabled.checked = section.enabled
     ui.sectionClippingFlip.checked = section.flipped
     ui.sectionClippingCustomDepth.checked = section.customDepth
-    const depth = String(section.depthMillimeters || suggestedDepthMm)
-    Object.assign(ui.sectionClippingDepth, { defaultValue: depth, value: depth })
+    openWithText(ui.sectionClippingDepth, String(section.depthMillimeters || suggestedDepthMm))
     ui.sectionClippingDepth.disabled = !section.customDepth
     ui.sectionClippingShowPlane.checked = section.viewportEnabled
     ui.sectionClippingCap.checked = section.capEnabled

@@ -27,13 +27,7 @@ export function createLabelSizes({ shell, display, opened }: App) {
     }
   }
 
-  /** The size that the labels have, for the user to change. */
-  function offerSize(field: HTMLInputElement, size: string) {
-    field.defaultValue = size
-    field.value = size
-  }
-
-  return { takeSizes, offerSize }
+  return { takeSizes }
 }
 
 export type LabelSizes = ReturnType<typeof createLabelSizes>

@@ -1,5 +1,5 @@
 import { isSixDigitColor } from '../../base/view/colors.ts'
-import { setShown, typedIn } from '../../page/elements/element_state.ts'
+import { openWithText, setShown, typedIn } from '../../page/elements/element_state.ts'
 import type { App, Module } from '../app.ts'
 import { type LabelTarget, screenSizes } from '../core/label_target.ts'
 import { commonValue } from '../core/same_values.ts'
@@ -11,7 +11,7 @@ import { sizeText } from './text_edit_panel.ts'
 export function createLabelStylePanel(
   { ui, session, shell, opened }: App,
   { selectedLabels, editLabels }: LabelEdits,
-  { takeSizes, offerSize }: LabelSizes,
+  { takeSizes }: LabelSizes,
 ) {
   /** The field always shows some colour: only one that was picked is meant. */
   let isColorPicked = false
@@ -50,9 +50,9 @@ export function createLabelStylePanel(
     field.min = String(isScreen ? screenSizes.min : 0.1)
     field.max = isScreen ? String(screenSizes.max) : ''
     field.step = isScreen ? '1' : '0.1'
-    offerSize(field, '')
+    openWithText(field, '')
     if (isScreen) {
-      offerSize(field, size === null ? '' : sizeText(size, null))
+      openWithText(field, size === null ? '' : sizeText(size, null))
       field.placeholder = size === null ? '混合字号（px）' : '屏幕像素（px）'
       ui.batchAnnotationNote.textContent = targets.every(({ kind }) => kind === 'TextDot')
         ? '所选均为注解点；字号按屏幕像素（px）统一修改。'
@@ -62,7 +62,7 @@ export function createLabelStylePanel(
       ui.batchAnnotationNote.textContent =
         '混合选择：输入的同一数值分别作为普通文字毫米高度和注解点屏幕像素；留空只改颜色。'
     } else if (millimeters) {
-      offerSize(field, size === null ? '' : sizeText(size, millimeters))
+      openWithText(field, size === null ? '' : sizeText(size, millimeters))
       field.placeholder = '混合高度（mm）'
       ui.batchAnnotationNote.textContent = '所选均为模型文字；字号按毫米（mm）统一修改。'
     } else {

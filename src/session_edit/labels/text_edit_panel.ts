@@ -1,4 +1,4 @@
-import { setShown } from '../../page/elements/element_state.ts'
+import { openWithText, setShown } from '../../page/elements/element_state.ts'
 import type { App, Module } from '../app.ts'
 import { type LabelTarget, screenSizes } from '../core/label_target.ts'
 import { commonValue } from '../core/same_values.ts'
@@ -9,7 +9,7 @@ import type { LabelSizes } from './label_sizes.ts'
 export function createTextEditPanel(
   { ui, session, shell, opened }: App,
   { selectedLabels, editLabels }: LabelEdits,
-  { takeSizes, offerSize }: LabelSizes,
+  { takeSizes }: LabelSizes,
 ) {
   function refreshTextEditSection() {
     const targets = session.opened.currentModel ? selectedLabels().targets : []
@@ -36,7 +36,7 @@ export function createTextEditPanel(
     field.min = String(isScreen ? screenSizes.min : 0.1)
     field.max = isScreen ? String(screenSizes.max) : ''
     field.step = isScreen ? '1' : '0.1'
-    offerSize(field, field.disabled || size === null ? '' : sizeText(size, isScreen ? null : millimeters))
+    openWithText(field, field.disabled || size === null ? '' : sizeText(size, isScreen ? null : millimeters))
     field.placeholder =
       size === null
         ? '字号不同，留空保持各自大小'
