@@ -60,16 +60,29 @@ test('after a cut a view shows what is left, and everything when nothing is', ()
 })
 
 test.each([
-  ['several times the size of a façade', [record(0, 3000), record(3000, 3000)], 1, 61_000],
-  ['no more where it stands in survey coordinates', [record(4e9, 3000), record(4e9 + 3000, 3000)], 1, 61_000],
-  ['in millimetres for a model of metres', [record(0, 3), record(3, 3)], 1000, 61_000],
-  ['back from where something strayed to', [stray, ...houses], 1, 1_100_000],
-  ['a part of a tiny thing', [record(0, 0.002)], 1, 0.026],
-])('how far things may be moved by a typed number: %s', (_name, records, millimeters, max) => {
+  ['several times the size of a façade', [record(0, 3000), record(3000, 3000)], 1, 0.1, 61_000],
+  [
+    'no more where it stands in survey coordinates',
+    [record(4e9, 3000), record(4e9 + 3000, 3000)],
+    1,
+    0.1,
+    61_000,
+  ],
+  ['in millimetres for a model of metres', [record(0, 3), record(3, 3)], 1000, 0.1, 61_000],
+  [
+    'as little where only the user knows that these are metres',
+    [record(0, 3), record(3, 3)],
+    null,
+    0.0001,
+    61,
+  ],
+  ['back from where something strayed to', [stray, ...houses], 1, 0.1, 1_100_000],
+  ['a part of a tiny thing', [record(0, 0.002)], 1, 0.000026, 0.026],
+])('how far things may be moved by a typed number: %s', (_name, records, millimeters, min, max) => {
   const { app } = createRecordingApp()
   Object.assign(app.opened, { isVisibleInModel: () => false, millimetersPerModelUnit: () => millimeters })
   app.session.opened.objectRecords = records as never
   const range = createSceneBounds(app).lengthRange('移动距离')
   expect(range.max).toBeCloseTo(max, 9)
-  expect(range.min).toBeLessThan(max / 100)
+  expect(range.min).toBeCloseTo(min, 9)
 })

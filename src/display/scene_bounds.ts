@@ -12,7 +12,10 @@ export const speck = 0.1
 /** So many small objects far from all others are there by mistake. */
 const fewStrays = 3
 
-/** In millimetres. Of a model that is hardly larger itself, this share of the longest length is the shortest one. */
+/**
+ * In millimetres; of a model without a unit, which may be one of metres, in thousandths. Of a model that is hardly larger itself, this share
+ * of the longest length is the shortest one.
+ */
 const shortestLength = 0.1
 const shortestShare = 0.001
 
@@ -81,7 +84,7 @@ export function createSceneBounds({ session, opened, display }: App) {
     const farthest = Math.max(diagonalOf(drawnBounds), diagonalOf(visibleBounds) * (1 / speck - 1))
     const millimeters = opened.millimetersPerModelUnit()
     const max = roundedUp(farthest * (millimeters ?? 1))
-    const min = Math.min(shortestLength, max * shortestShare)
+    const min = Math.min(shortestLength / (millimeters ? 1 : 1000), max * shortestShare)
     return { name, min, max, unit: millimeters ? 'mm' : '模型单位' }
   }
 
