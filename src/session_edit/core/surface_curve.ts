@@ -55,9 +55,24 @@ function placesBetween(from: Knot, to: Knot, find: FindSurface, times: number): 
     .lerp(to.point, 0.5)
     .addScaledVector(turn, length / 8)
   const middle = { point, normal: from.normal.clone().add(to.normal).normalize() }
+  const place = onSurface(middle, way.clone().divideScalar(8), find, length / 2)
   const ahead = way.multiplyScalar(6).addScaledVector(from.along, -length).addScaledVector(to.along, -length)
-  const knot = knotAt(find(middle, length / 2) ?? middle, ahead)
+  const knot = knotAt(place, ahead)
   return [...placesBetween(from, knot, find, times - 1), ...placesBetween(knot, to, find, times - 1)]
+}
+
+/** In the joint between two panels lies the wall behind them: a place beside it is taken, and the curve steps over the joint. */
+function onSurface(near: SurfacePlace, aside: Vector3, find: FindSurface, reach: number): SurfacePlace {
+  const placeAt = (side: number) => {
+    const point = near.point.clone().addScaledVector(aside, side)
+    const place = find({ ...near, point }, reach)
+    return place && { ...place, depth: point.sub(place.point).dot(near.normal) }
+  }
+  const below = placeAt(0)
+  if (!below || below.depth <= leastRise * reach) return below ?? near
+  const beside = [placeAt(-1), placeAt(1)]
+  const isJoint = beside.every((place) => place && place.depth < below.depth / 2)
+  return isJoint ? beside[0]! : below
 }
 
 /** Straight from one face to the next the curve would run below the edge between them. */

@@ -115,3 +115,10 @@ test('on a flat surface it is smooth, also across a hole', () => {
   expect(Math.max(...points.map(({ z }) => Math.abs(z)))).toBeLessThan(1e-6)
   expect([Math.max(...bends) > 0.01, Math.max(...bends) < leastBend]).toEqual([true, true])
 })
+
+test('on panels it passes over the joint between them, and leaves out the wall behind', () => {
+  const panel = (x: number) => surface(new PlaneGeometry(1500, 3000)).translateX(x)
+  const wall = surface(new PlaneGeometry(4000, 4000)).translateZ(-200)
+  const points = drawOn([panel(-758), panel(758), wall], [-700, -400, 0], [700, 400, 0])
+  expect(Math.max(...points.map(({ z }) => Math.abs(z)))).toBeLessThan(1e-6)
+})
