@@ -81,7 +81,7 @@ export function createPickRay(app: App, contexts: InteractionContexts) {
     isWanted: (object: Object3D) => boolean,
   ): Intersection[] {
     const distance = aimAtPoint(point, context).ray.origin.distanceTo(point)
-    return castAtModel(0, isWanted).filter((hit) => hit.distance <= distance)
+    return castAtModel(0, isWanted, distance)
   }
 
   /** What stands on the way from one place to another. */
@@ -92,8 +92,7 @@ export function createPickRay(app: App, contexts: InteractionContexts) {
   ): Intersection[] {
     const { origin, direction } = raycaster.ray
     direction.copy(to).sub(origin.copy(from)).normalize()
-    const distance = from.distanceTo(to)
-    return castAtModel(0, isWanted).filter((hit) => hit.distance <= distance)
+    return castAtModel(0, isWanted, from.distanceTo(to))
   }
 
   /** All that shows within a radius around a pointer. */
@@ -125,13 +124,19 @@ export function createPickRay(app: App, contexts: InteractionContexts) {
     return targets.objectsIn(beam, isNear) as Mesh[]
   }
 
-  function castAtModel(radius: number, isWanted: (object: Object3D) => boolean): Intersection[] {
+  function castAtModel(
+    radius: number,
+    isWanted: (object: Object3D) => boolean,
+    farthest = Number.POSITIVE_INFINITY,
+  ): Intersection[] {
     raycaster.params.Line.threshold = radius
     raycaster.params.Points.threshold = radius
     const beam = { ray: raycaster.ray, radius: 0, slope: 0, thinRadius: radius }
     // Asked of each object: a finger on a fine drawing hits thousands of segments.
     const targeted = targets.objectsIn(beam, (object) => isWanted(object) && opened.isDrawnNow(object))
+    raycaster.far = farthest
     const hits = raycaster.intersectObjects(targeted, false)
+    raycaster.far = Number.POSITIVE_INFINITY
     return sketchesBeforeWalls(
       hits.filter(({ object, point }) => display.isLineKeptBySection(object, point, point)),
     )
