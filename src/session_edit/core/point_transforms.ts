@@ -4,6 +4,9 @@ import { basisFromAxes } from '../../base/geometry/plane_basis.ts'
 /** Points closer together than this, in model units, are one. */
 const shortestDistance = 1e-10
 
+/** Of the size of a triangle: what a calculated move is off by is less. */
+const calculatedShare = 1e-6
+
 export function isSamePoint(one: Vector3, other: Vector3): boolean {
   return !(one.distanceTo(other) > shortestDistance)
 }
@@ -28,6 +31,13 @@ export function moveByThreePoints(
   const from = frameOf(references)
   const to = frameOf(targets)
   return from && to ? to.multiply(from.invert()) : null
+}
+
+/** True when a move leaves a triangle where it is, but for what calculating adds. */
+export function staysInPlace(triangle: readonly Vector3[], move: Matrix4): boolean {
+  const [origin, second] = triangle as [Vector3, Vector3]
+  const tolerance = calculatedShare * origin.distanceTo(second)
+  return triangle.every((point) => point.clone().applyMatrix4(move).distanceTo(point) <= tolerance)
 }
 
 function frameOf(points: readonly Vector3[]): Matrix4 | null {

@@ -5,7 +5,7 @@ import { ownTool, type RunningTool } from '../../base/interaction/running_tool.t
 import { angleRange } from '../../base/interaction/typed_number.ts'
 import { setShown } from '../../page/elements/element_state.ts'
 import type { App, Module } from '../app.ts'
-import { moveByThreePoints, turnAboutLine } from '../core/point_transforms.ts'
+import { moveByThreePoints, staysInPlace, turnAboutLine } from '../core/point_transforms.ts'
 import type { ToolParts } from './index.ts'
 import type { PlannedTransform } from './planned_transform.ts'
 
@@ -80,10 +80,11 @@ export function createRotateOrient(
   }
 
   function orient({ plan, points }: RotateOrient) {
-    const matrix = moveByThreePoints(points.slice(0, 3), points.slice(3))
-    if (!matrix) {
+    const references = points.slice(0, 3)
+    const matrix = moveByThreePoints(references, points.slice(3))
+    if (!matrix || staysInPlace(references, matrix)) {
       points.length = 3
-      shell.showToast('三个点不能共线；请重新指定三个目标点')
+      shell.showToast(`${matrix ? '物件已在目标位置' : '三个点不能共线'}；请重新指定三个目标点`)
       return
     }
     const isDone = carryOut(plan, matrix, `三点定位 ${plan.before.roots.length} 个物件`)

@@ -58,7 +58,7 @@ test('nothing is moved any more that is hidden meanwhile, or no longer selected'
   }
 })
 
-test('three points of the selection come onto three others, and targets in one line are asked for again', () => {
+test('three points of the selection come onto three others, and targets in one line or on these points are asked for again', () => {
   const curve = joinedCurve(1)
   const { app, select, toasts } = openEditedModel(curve)
   const tap = (...places: [x: number, y: number, z: number][]) => {
@@ -72,6 +72,8 @@ test('three points of the selection come onto three others, and targets in one l
   tap([0, 0, 0], [1, 0, 0], [0, 1, 0])
   tap([5, 5, 5], [5, 5, 6], [5, 5, 7])
   expect(toasts().at(-1)).toBe('三个点不能共线；请重新指定三个目标点')
+  tap([0, 0, 0], [2, 0, 0], [0, 1, 0])
+  expect(toasts().at(-1)).toBe('物件已在目标位置；请重新指定三个目标点')
   tap([5, 5, 5], [5, 5, 9], [4, 5, 5])
   const places = readLineWorldPoints(curve).map((point) => point.toArray().map(Math.round))
   expect(places).toEqual([
