@@ -146,9 +146,9 @@ export function createSectionClipping(
     return flat
   }
 
-  /** The plane has come to something flat, or has left it. */
+  /** The plane has come to something flat, or has left it. Where a finger drags it through the model, it won't stay. */
   function isOtherFlat(): boolean {
-    const flat = flatIn([...state.sectionCutObjects, ...flatInCut])
+    const flat = flatIn(state.gizmoIsDragged ? flatInCut : [...state.sectionCutObjects, ...flatInCut])
     return flat.size !== flatInCut.size || [...flat].some((object) => !flatInCut.has(object))
   }
 
