@@ -1,4 +1,4 @@
-import { type Camera, type Object3D, Vector3 } from 'three'
+import { BufferGeometry, type Camera, Line, type Object3D, Vector3 } from 'three'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { drawnPoints } from '../../tests/support/drawn_points.ts'
 import { dot, editedLayers, joinedCurve, polysurface } from '../../tests/support/edited_model.ts'
@@ -126,6 +126,27 @@ test('the filled cut goes along with what is moved', () => {
   expect(hasOutline()).toBe(false)
   app.edit.resetSessionAdjustments()
   expect(hasOutline()).toBe(true)
+})
+
+test('a curve that is drawn on a cut is cut once it is carried off, and whole when it comes back', () => {
+  const line = new Line(new BufferGeometry().setFromPoints([new Vector3(0, 0, 0), new Vector3(0, 1, 0)]))
+  const { app, select, carry } = openRow(1, line)
+  const { planeTools, session } = app
+  const quaternion: [number, number, number, number] = [0, Math.SQRT1_2, 0, Math.SQRT1_2]
+  planeTools.restoreSectionPlane({
+    created: true,
+    state: { enabled: true },
+    position: [0, 0, 0],
+    quaternion,
+    scale: [9, 9, 1],
+  })
+  const isCut = () => session.display.sectionCutObjects.has(line)
+  select(line)
+  expect(isCut()).toBe(false)
+  carry('move', -2)
+  expect(isCut()).toBe(true)
+  app.edit.runHistoryStep('undo')
+  expect(isCut()).toBe(false)
 })
 
 test('a cut that another one replaces, that is reset or deleted comes back, with the steps before it', () => {

@@ -26,8 +26,7 @@ export function createTransformRefresh(
     opened.refreshIndexedPlaces(roots)
     display.updateSceneBounds()
     notices.tell('objectsMoved', roots)
-    const { enabled, capEnabled, edgeEnabled } = session.display.sectionPlaneState
-    if (enabled && (capEnabled || edgeEnabled)) display.scheduleSectionCapRebuild()
+    if (session.display.sectionPlaneState.enabled) display.scheduleSectionRefresh()
     display.scheduleAnnotationLodUpdate(true)
     markupTools.scheduleMarkupRedraw()
     if (!selectsNext) opened.withPassCache(refreshSelected)
