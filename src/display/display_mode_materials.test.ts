@@ -266,6 +266,13 @@ test('in rendered views a selected object glows as the others do, in the colour 
   ])
 })
 
+test('in rendered views a mesh with colours of its own is matt: metal would be nearly black there', () => {
+  const mesh = panel(0, Object.assign(loaderDefault.clone(), { vertexColors: true }))
+  mesh.geometry.setAttribute('color', mesh.geometry.getAttribute('position'))
+  showIn('rendered')
+  expect(mesh.material).toMatchObject({ metalness: 0, vertexColors: true })
+})
+
 test('what an object takes off by itself stays for the others that wear it, and goes in the end', () => {
   const [edited, other] = [panel(0), panel(0)]
   for (const { userData } of [edited, other]) userData.attributes.mode = lockedMode

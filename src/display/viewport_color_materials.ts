@@ -18,6 +18,7 @@ import { cloneMaterialKeepingPrograms } from '../base/view/shader_patches.ts'
 import type { App } from './app.ts'
 import {
   type Channels,
+  isDefaultMaterial,
   isExplicitRenderMaterial,
   isNearBlackColor,
   isNearWhiteColor,
@@ -177,6 +178,9 @@ export function createViewportColorMaterials(
       hasVertexColor: facts.hasVertexColor,
     })
     if (white) return coloredMaterial(source, 'Rhino无材质_纯白显示', facts, [255, 255, 255])
+
+    if (facts.mode === 'rendered' && facts.hasVertexColor && isDefaultMaterial(source))
+      return pool.take(source, 'vertex colours', () => matteClone(source, 'Rhino顶点色'))
 
     const supported = supportsColor(source, facts)
     const takesColor = supported || (!facts.isMesh && !facts.blockMember)
