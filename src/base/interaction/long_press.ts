@@ -9,16 +9,18 @@ export interface LongPress {
 }
 
 /**
- * Does the work once the finger has rested for so long. The browser tells of moves only before a frame, and a busy page hears of them
- * long after the finger moved: so the next frame is awaited, too.
+ * Does the work once the finger has rested for so long. A busy page hears of moves long after the finger moved. The browser tells of some
+ * before a frame, and of others right after it, before any timer: so both are awaited, too.
  */
 export function awaitLongPress(restMs: number, work: () => void): LongPress {
   const pressedAt = inputTime()
   let isOver = false
   let frame = 0
-  const timer = setTimeout(
+  let timer = setTimeout(
     () => {
-      frame = requestAnimationFrame(take)
+      frame = requestAnimationFrame(() => {
+        timer = setTimeout(take)
+      })
     },
     pressedAt + restMs - performance.now(),
   )

@@ -19,6 +19,7 @@ describe.each(['single', 'iso'] as const)('in the view "%s"', (view) => {
     ['a long press', 'down 1, wait 520, up 1', 'long press'],
     ['a long press that moves afterwards', 'down 1, wait 540, move 1 to 40, up 1 at 40', 'long press'],
     ['a drag that a busy page hears of late', 'down 1, wait 520, move 1 to 40, up 1 at 40', ''],
+    ['one that it hears of after a frame', 'down 1, wait 536, move 1 to 40, up 1 at 40', ''],
     ['a quick one that it hears of at its end', 'down 1, wait 520, up 1 at 40', ''],
     ['a tap that it hears of late', 'down 1, wait 520, up 1 at 0 after 100', 'tap'],
     ['a long press that it hears of at once', 'down 1, up 1 at 0 after 520', 'long press'],
