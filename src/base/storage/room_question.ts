@@ -18,11 +18,10 @@ export async function storeWithRoom<Plan extends { readonly leavingIds: readonly
   ask: (plan: Plan) => Promise<boolean>,
   store: (plan: Plan) => Outcome,
 ): Promise<Outcome | false> {
-  for (let agreed = ''; ; ) {
+  for (let agreedIds: readonly string[] = []; ; ) {
     const plan = planNow()
-    const leaving = plan.leavingIds.join()
-    if (leaving === agreed) return store(plan)
+    if (plan.leavingIds.every((id) => agreedIds.includes(id))) return store(plan)
     if (!(await ask(plan))) return false
-    agreed = leaving
+    agreedIds = plan.leavingIds
   }
 }
