@@ -138,7 +138,7 @@ export function createViewTitles({ ui, session, shell, navigation, pageControls 
   const isQuadTitleBlocked = () =>
     state.quadTitleLongPressFired || inputTime() < state.quadTitleClickGuardUntil
 
-  /** That of a double click comes with its second click, and is not told when that was. */
+  /** The last one. A double click follows its second click at once, but does not tell when the finger tapped. */
   let isClickBlocked = false
 
   function clickQuadTitle(event: MouseEvent) {
