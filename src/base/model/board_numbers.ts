@@ -17,6 +17,7 @@ const plainNumber = /^[+-]?\d+(?:\.\d+)?$/
 const numberCharacters = /^[\p{L}\p{Nd}_.\-/()]+$/u
 /** How tables say that there is none; a lone "/" or "-" does so, too. */
 const none = /^(?:[^\p{L}\p{Nd}]*|N\/A|无)$/iu
+export const saysNone = (text: string) => none.test(text.normalize('NFKC').trim())
 
 /** People type a hyphen, programs make longer dashes of it, and a minus sign looks the same. */
 export const anyDash = '[-\\u2010-\\u2015\\u2212\\ufe58\\ufe63\\uff0d]'
@@ -53,7 +54,7 @@ export function extractBoardNumber(text: string, explicit = false): string {
   const introduced = whole.replace(introduction, '')
   const isExplicit = explicit || introduced !== whole
   const number = introduced.replace(trailingCount, '').replace(numberWord, '').trim()
-  if (number.length > longestNumber || none.test(number) || !numberCharacters.test(number)) return ''
+  if (number.length > longestNumber || saysNone(number) || !numberCharacters.test(number)) return ''
   return isExplicit || looksLikeBoardNumber(number) ? number : ''
 }
 

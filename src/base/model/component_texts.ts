@@ -1,4 +1,4 @@
-import { boardNumberCompareKey, extractBoardNumber } from './board_numbers.ts'
+import { boardNumberCompareKey, extractBoardNumber, saysNone } from './board_numbers.ts'
 import type { UserStringPairs } from './decoded_objects.ts'
 import type { ObjectAttributes } from './object_data.ts'
 
@@ -23,7 +23,7 @@ export function valuesUnderKeys(
 ): string[] {
   const values: string[] = []
   for (const [key, text] of userTexts) {
-    if (!keys.has(boardNumberCompareKey(key))) continue
+    if (!keys.has(boardNumberCompareKey(key)) || saysNone(text)) continue
     for (const value of text.split(separators)) if (value.trim()) values.push(value.trim())
   }
   return values

@@ -33,3 +33,11 @@ test('tags come from the user texts and from the layer', () => {
     elevations: ['沿街', '东立面'],
   })
 })
+
+test('a table that says that there is none gives no tag', () => {
+  const tagged = component('图层', [
+    ['区域', 'N/A'],
+    ['立面', '无'],
+  ])
+  expect(componentTags(tagged)).toEqual({ floors: [], areas: [], elevations: [] })
+})
