@@ -1,3 +1,4 @@
+import { doubleTapMs } from '../base/interaction/pointer_samples.ts'
 import type { App, Module } from './app.ts'
 
 /** A question that the page asks before something is lost. */
@@ -21,7 +22,7 @@ const typedTextQuestion: Question = {
   cancelName: '继续输入',
 }
 
-/** In milliseconds: so long a question that comes unasked takes no answer. */
+/** In milliseconds: so long a question that comes unasked takes no answer. Others wait for the second tap of a double tap. */
 const surpriseMs = 600
 
 const markup = `
@@ -74,7 +75,7 @@ export function createQuestions({ ui, session, shell }: App) {
     document.addEventListener('keydown', onKeyDown, true)
     session.shell.confirmDialogCloser = () => answer(false)
     for (const button of buttons) {
-      button.disabled = question.comesUnasked === true
+      button.disabled = true
       button.addEventListener('click', ({ timeStamp }) => {
         // A busy page hears a tap late: one from before the question was seen is no answer.
         if (timeStamp >= answersFrom) answer(button.dataset.answer === 'yes')
@@ -82,16 +83,15 @@ export function createQuestions({ ui, session, shell }: App) {
     }
     // Beside the toast, which gives way to the dialogs it stands with.
     ui.toast.before(dialog)
-    if (question.comesUnasked) {
-      // Enter would go on pressing what had the focus.
-      dialog.focus()
-      // Counted from when the question is seen.
-      requestAnimationFrame(() => setTimeout(takeAnswers, surpriseMs, 'no'))
-    } else requestAnimationFrame(() => takeAnswers('yes'))
+    // Enter would go on pressing what had the focus.
+    dialog.focus()
+    // Counted from when the question is seen.
+    requestAnimationFrame(() => setTimeout(takeAnswers, question.comesUnasked ? surpriseMs : doubleTapMs))
 
-    function takeAnswers(focused: 'yes' | 'no') {
+    function takeAnswers() {
       answersFrom = performance.now()
       for (const button of buttons) button.disabled = false
+      const focused = question.comesUnasked ? 'no' : 'yes'
       dialog.querySelector<HTMLElement>(`.button[data-answer="${focused}"]`)!.focus()
     }
   }

@@ -182,6 +182,28 @@ test('a double tap saves one issue, also while the page is too busy to hear the 
   await viewer.close()
 })
 
+test('a double tap deletes no issue, though the button that confirms it comes up under the finger', async () => {
+  const viewer = await openFacade()
+  const { page } = viewer
+  await page.tap('#fieldButton')
+  await page.fill('#issueNote', '漏水')
+  await page.tap('#saveIssue')
+  const remove = page.locator('.issue-item').getByText('删除')
+  // Until the panel stands still.
+  await remove.tap({ trial: true })
+  const { x, y, width } = (await remove.boundingBox())!
+  const finger = { x: x + width / 2, y: y + 8 }
+  await viewer.doubleTap(finger)
+  const confirm = page.locator('.button[data-answer="yes"]')
+  await confirm.tap({ trial: true })
+  const below = (await confirm.boundingBox())!
+  expect(finger.x > below.x && finger.x < below.x + below.width).toBe(true)
+  expect(finger.y > below.y && finger.y < below.y + below.height).toBe(true)
+  await confirm.tap()
+  await expect.poll(() => page.locator('.issue-item').count()).toBe(0)
+  expect(viewer.problems).toEqual([])
+})
+
 test('a plan stays that plan through a snapshot, an issue and the start of a tool', async () => {
   const viewer = await openFacade()
   const { page } = viewer

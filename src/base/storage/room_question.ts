@@ -5,7 +5,7 @@ export const roomQuestion = (things: string, most: string, oldest: string) => ({
   text: `继续保存会删除最早的${oldest}，不能恢复。\n\n想保留请先点“取消”，再删除不需要的${things}。`,
   confirmLabel: '删除并保存',
   cancelName: `取消保存${things}`,
-  // The second tap of a double tap is no answer.
+  // Who saves something does not expect to delete.
   comesUnasked: true as const,
 })
 
