@@ -233,10 +233,9 @@ async function measure({ page, touch }: Viewer, places: readonly Point[]): Promi
   const told = ((await page.textContent('#toast')) ?? '').replaceAll('\u00a0', ' ')
   while (await page.isVisible('#undoDrawingStep')) await page.tap('#undoDrawingStep')
   // With hundreds of marks the page would draw more slowly from tap to tap.
-  await page.evaluate(() => {
-    document.getElementById('clearMarkup')!.click()
-    document.querySelector<HTMLElement>('[data-answer="yes"]')?.click()
-  })
+  await page.evaluate(() => document.getElementById('clearMarkup')!.click())
+  const confirm = page.locator('.button[data-answer="yes"]')
+  if (await confirm.isVisible()) await confirm.tap()
   return told
 }
 
