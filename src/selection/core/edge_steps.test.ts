@@ -35,23 +35,41 @@ test.each([
   expect(isBetweenSteps(solid, roundedWall().edges, [20, 0, 10])).toBe(isOnlyStep)
 })
 
-test('a rim of eight steps has corners, but none where the file has a circle', () => {
-  const onCircle = (part: number): Place => [
-    50 * Math.cos(2 * Math.PI * part),
-    50 * Math.sin(2 * Math.PI * part),
-    0,
-  ]
-  const rim = Array.from({ length: 9 }, (_, step) => onCircle(step / 8))
+const onCircle = (part: number): Place => [
+  50 * Math.cos(2 * Math.PI * part),
+  50 * Math.sin(2 * Math.PI * part),
+  0,
+]
+
+/** A part of a circle, in steps; in the file it is an arc. */
+function arc(part: number, count: number) {
+  const rim = Array.from({ length: count + 1 }, (_, step) => onCircle((part * step) / count))
   const steps = rim.slice(1).map((end, at) => [rim[at]!, end])
-  const edges = { positions: Float32Array.from(steps.flat(2)), normals: null }
+  const thirds = Float32Array.from([0, 1, 2, 3].flatMap((third) => onCircle((part * third) / 3)))
+  const edges = [4, part * 100 * Math.PI, 50, 2]
+  return {
+    rim,
+    steps,
+    edges: { positions: Float32Array.from(steps.flat(2)), normals: null },
+    tavikFileEdges: { count: 0, positions: { array: thirds }, edges },
+  }
+}
+
+test('a rim of eight steps has corners, but none where the file has a circle', () => {
+  const { rim, steps, edges, tavikFileEdges } = arc(1, 8)
   const solid = new Mesh(new BoxGeometry(100, 100, 10))
   const step = steps[1]!.map((end) => new Vector3(...end)) as [Vector3, Vector3]
   const isRound = () => [isBetweenSteps(solid, edges, rim[1]!), isOnRoundEdge(solid, edges, step)]
   expect(isRound()).toEqual([false, false])
-  const circle = Float32Array.from([0, 1, 2, 3].flatMap((third) => onCircle(third / 3)))
-  const fileEdges = { count: 0, positions: { array: circle }, edges: [4, 100 * Math.PI, 50, 2] }
-  solid.geometry.userData = { tavikFileEdges: fileEdges }
+  solid.geometry.userData = { tavikFileEdges }
   expect(isRound()).toEqual([true, true])
+})
+
+test('half a circle has no corners, however finely it is drawn', () => {
+  const { rim, edges, tavikFileEdges } = arc(0.5, 42)
+  const solid = new Mesh(new BoxGeometry(100, 100, 10))
+  solid.geometry.userData = { tavikFileEdges }
+  expect(rim.slice(1, -1).filter((place) => !isBetweenSteps(solid, edges, place))).toEqual([])
 })
 
 test('where two bends of one edge of the file meet in a corner, it stays one', () => {

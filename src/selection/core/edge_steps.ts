@@ -3,7 +3,7 @@ import { bendAt, leastBend as leastCornerBend } from '../../base/geometry/bends.
 import type { EdgeLines } from '../../base/geometry/feature_edges.ts'
 import { type FileEdge, fileEdgeAlong } from '../../base/geometry/file_edges.ts'
 import { isSharpLine } from '../../base/geometry/mesh_outline.ts'
-import { distanceToPolyline } from '../../base/geometry/polyline.ts'
+import { distanceToPolyline, meetsItself } from '../../base/geometry/polyline.ts'
 import { readLineWorldPoints } from '../../base/model/drawn_geometry.ts'
 import { dataOf } from '../../base/model/object_data.ts'
 
@@ -26,7 +26,7 @@ export function isBetweenSteps(mesh: Mesh, lines: EdgeLines, worldPoint: readonl
   if (endsBeside(mesh, lines, place).length === 0) return dataOf(mesh).objectType !== 'Mesh' || isFlat(mesh)
   const { bend, ends } = straightestThrough(place)
   const [before, after] = ends.map((end) => bendCutShort(mesh, place, end))
-  if (before && before === after) return !isCornerOf(before, place)
+  if (before && before === after) return !hasCornerAt(before, place)
   return bend <= mostBend && ends.some((next) => isAlike(straightestThrough(next).bend, bend))
 
   /** Of the edges that meet in a point the two that bend least. On a round edge the seam of its wall may end there, too. */
@@ -51,14 +51,15 @@ function bendCutShort(mesh: Mesh, from: Vector3, to: Vector3): FileEdge | null {
   return distanceToPolyline(edge.points, middle) > leastBulge * from.distanceTo(to) ? edge : null
 }
 
-/** Of a place between two steps of an edge of the file: that may have corners of its own, as a closed one has where it begins. */
-function isCornerOf({ points }: FileEdge, place: Vector3): boolean {
-  const way = points.slice(1).map((point) => new Vector3(...point))
-  const nearest = way.reduce((one, next) =>
-    next.distanceToSquared(place) < one.distanceToSquared(place) ? next : one,
-  )
-  const at = way.indexOf(nearest)
-  return bendAt(way.at(at - 1)!, nearest, way[(at + 1) % way.length]!) > mostBend
+/** Whether an edge of the file has a corner of its own at a place, as a closed one may have where it begins. */
+function hasCornerAt({ points, reach }: FileEdge, place: Vector3): boolean {
+  const way = points.map((point) => new Vector3(...point))
+  if (meetsItself(way)) way.push(way[1]!)
+  return way
+    .slice(1, -1)
+    .some(
+      (corner, at) => corner.distanceTo(place) <= reach && bendAt(way[at]!, corner, way[at + 2]!) > mostBend,
+    )
 }
 
 const isAlike = (bend: number, other: number) => Math.abs(bend - other) <= other / 4 + 1e-3
