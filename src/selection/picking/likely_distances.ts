@@ -78,7 +78,7 @@ function besideJoints(distance: Distance, joints: Joints): Distance {
   const isNarrow = isSmall(distance)
   if (kind !== 'apart') {
     const joint = jointLike(distance, joints)
-    const isBeside = isNarrow && joint !== null && !isAsNarrow(distance, joint)
+    const isBeside = isNarrow && joint !== null
     return isBeside ? { ...distance, signs: [...signs, 'besideJoint'] } : distance
   }
   const isClear = isAcross(distance, joints)

@@ -85,6 +85,12 @@ test('a distance is unsure where the fingers came right to the end of a round pi
   expect(tappedDistance([bar], [0, 26], [3, -29])).toEqual([50, false])
 })
 
+test('from above the joint between thin panels is measured, though each of them is thinner than the joint is wide', () => {
+  const panels = [-88, 0, 88].map((x) => placed(new BoxGeometry(80, 200, 6), x))
+  expect(tappedDistance(panels, [40, 3], [48, 3])).toEqual([8, false])
+  expect(tappedDistance(panels, [40, 1], [43, 0])[1]).toBe(true)
+})
+
 test('a tapered panel is about as wide as it is where it was tapped, and not as far as to the next one', () => {
   const panels = [-132, 0, 132].map((x) =>
     placed(plate(shape([-60, -100], [60, -100], [65, 100], [-60, 100])), x),
