@@ -122,6 +122,7 @@ export function createDrawingTaps(app: App, sight: Sight, snapPoints: SnapPoints
     const nearEnds = [from, to].filter(({ isNearEnd }) => isNearEnd)
     const signs: Sign[] = nearEnds.map(() => (isApart ? 'noCornerApart' : 'noCorner'))
     if (isApart) signs.push('apart')
+    // Beside a bend, too, one rather aims at the corner than at any of its steps.
     if (isLooseBetween(start, end)) signs.push('noCorner')
     return { ...tappedBetween(from, to, start, end, shown, signs), kind: 'drawn' }
   }
