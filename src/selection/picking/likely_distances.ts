@@ -17,6 +17,9 @@ import type { TappedPanels } from './tapped_panels.ts'
 const parallelCosine = 1 - 1e-6
 const squareCosine = 2e-3
 
+/** What shows shorter for its length than what lies beside it, by more than this factor, leads away from the eye. */
+const mostForeshortened = 1.5
+
 /** With what it is: on solids, and apart from joints, which show only among all that the fingers covered. */
 export function sortedBy(panels: TappedPanels, way: TappedWay): Distance {
   const { start, end, length, signs } = way
@@ -78,7 +81,8 @@ function besideJoints(distance: Distance, joints: Joints): Distance {
   const isNarrow = isSmall(distance)
   if (kind !== 'apart') {
     const joint = jointLike(distance, joints)
-    const isBeside = isNarrow && joint !== null
+    const isBeside =
+      isNarrow && joint !== null && (!isAsNarrow(distance, joint) || !isForeshortened(joint, distance))
     return isBeside ? { ...distance, signs: [...signs, 'besideJoint'] } : distance
   }
   const isClear = isAcross(distance, joints)
@@ -137,6 +141,10 @@ function isAcross(distance: Distance, joints: Joints): boolean {
 }
 
 const isAsNarrow = (one: Distance, other: Distance) => one.length < other.length || areAsLong(one, other)
+
+/** Whether a joint ends far behind what the fingers came down on, so that they hardly mean it. */
+const isForeshortened = (joint: Distance, beside: Distance) =>
+  joint.length * beside.shown > mostForeshortened * beside.length * joint.shown
 
 const wayOf = ({ start, end }: TappedWay) =>
   new Vector3(...end.worldPoint).sub(new Vector3(...start.worldPoint))

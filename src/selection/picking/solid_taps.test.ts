@@ -91,6 +91,11 @@ test('from above the joint between thin panels is measured, though each of them 
   expect(tappedDistance(panels, [40, 1], [43, 0])[1]).toBe(true)
 })
 
+test('a narrow post is measured, and not the way to the wall far behind it', () => {
+  const wall = placed(new BoxGeometry(100, 5, 190).translate(0, 40, 0), 53.5)
+  expect(tappedDistance([placed(new BoxGeometry(5, 5, 200), 0), wall], [-2, 20], [4, 22])).toEqual([5, false])
+})
+
 test('a tapered panel is about as wide as it is where it was tapped, and not as far as to the next one', () => {
   const panels = [-132, 0, 132].map((x) =>
     placed(plate(shape([-60, -100], [60, -100], [65, 100], [-60, 100])), x),
