@@ -51,6 +51,17 @@ async function openSection({ page }: Viewer) {
   await page.tap('#sectionPreviewButton')
 }
 
+/** A new plane, by two corners. */
+async function drawSection(
+  viewer: Viewer,
+  orientation: 'horizontal' | 'vertical-x',
+  corners: readonly [Point, Point],
+) {
+  await openSection(viewer)
+  await viewer.page.tap(`[data-section-plane-orientation="${orientation}"]`)
+  for (const corner of corners) await viewer.tap(corner)
+}
+
 /** Red, green and blue of a place on the canvas. */
 function colorAt({ page }: Viewer, { x, y }: Point): Promise<number[]> {
   return page.evaluate(
@@ -174,10 +185,10 @@ test.each([
     const { page } = viewer
     const { width, height } = viewport
     await viewer.openModel((await cubesFile()).path)
-    await openSection(viewer)
-    await page.tap('[data-section-plane-orientation="horizontal"]')
-    await viewer.tap({ x: width * 0.2, y: height * 0.4 })
-    await viewer.tap({ x: width * 0.8, y: height * 0.7 })
+    await drawSection(viewer, 'horizontal', [
+      { x: width * 0.2, y: height * 0.4 },
+      { x: width * 0.8, y: height * 0.7 },
+    ])
     await viewer.toastText('剖切面已建立')
     await expect.poll(() => findPlane(viewer)).toMatchObject({ seen: expect.any(Number), covered: 0 })
     const { seen, tip } = await findPlane(viewer)
@@ -199,10 +210,10 @@ test.each([
 test('a depth that makes no sense leaves the slab as deep as it was', async () => {
   const viewer = await openCubes()
   const { page } = viewer
-  await openSection(viewer)
-  await page.tap('[data-section-plane-orientation="horizontal"]')
-  await viewer.tap({ x: 60, y: 380 })
-  await viewer.tap({ x: 350, y: 540 })
+  await drawSection(viewer, 'horizontal', [
+    { x: 60, y: 380 },
+    { x: 350, y: 540 },
+  ])
   await viewer.toastText('剖切面已建立')
   await page.tap('#sectionClippingCustomDepth')
   const depth = page.locator('#sectionClippingDepth')
@@ -244,10 +255,10 @@ test('a line that is drawn on the cut is seen there, and none that lies behind i
   const viewer = await openCubes()
   const { page } = viewer
   await setHostAnswer(page, 'savePng', { answer: true })
-  await openSection(viewer)
-  await page.tap('[data-section-plane-orientation="vertical-x"]')
-  await viewer.tap({ x: 60, y: 380 })
-  await viewer.tap({ x: 350, y: 540 })
+  await drawSection(viewer, 'vertical-x', [
+    { x: 60, y: 380 },
+    { x: 350, y: 540 },
+  ])
   await page.locator('#sectionClippingDone').waitFor()
   await page.tap('#sectionClippingShowPlane')
   await page.tap('#sectionClippingDone')
@@ -306,10 +317,10 @@ function gapWidth({ page }: Viewer): Promise<number> {
 test('who looks at a detail goes on seeing it beside the panel of the plane, and as before when it closes', async () => {
   const viewer = await openCubes()
   const { page } = viewer
-  await openSection(viewer)
-  await page.tap('[data-section-plane-orientation="horizontal"]')
-  await viewer.tap({ x: 60, y: 380 })
-  await viewer.tap({ x: 140, y: 540 })
+  await drawSection(viewer, 'horizontal', [
+    { x: 60, y: 380 },
+    { x: 140, y: 540 },
+  ])
   await page.locator('#sectionClippingDone').waitFor()
   await page.tap('#sectionClippingDone')
   await showFrom(viewer, 'front')
