@@ -189,16 +189,19 @@ test('a double tap deletes no issue, though the button that confirms it comes up
   await page.fill('#issueNote', '漏水')
   await page.tap('#saveIssue')
   const remove = page.locator('.issue-item').getByText('删除')
-  // Until the panel stands still.
-  await remove.tap({ trial: true })
-  const { x, y, width } = (await remove.boundingBox())!
-  const finger = { x: x + width / 2, y: y + 8 }
-  await viewer.doubleTap(finger)
   const confirm = page.locator('.button[data-answer="yes"]')
+  await remove.tap()
+  // Until the question stands still.
   await confirm.tap({ trial: true })
-  const below = (await confirm.boundingBox())!
-  expect(finger.x > below.x && finger.x < below.x + below.width).toBe(true)
-  expect(finger.y > below.y && finger.y < below.y + below.height).toBe(true)
+  const { x, y, width, height } = (await confirm.boundingBox())!
+  await page.locator('.button[data-answer="no"]').tap()
+  await remove.evaluate((button, top) => {
+    button.closest('.panel-body')!.scrollTop += button.getBoundingClientRect().top - top
+  }, y)
+  const box = (await remove.boundingBox())!
+  const finger = { x: box.x + box.width / 2, y: box.y + box.height / 2 }
+  expect(finger.x > x && finger.x < x + width && finger.y > y && finger.y < y + height).toBe(true)
+  await viewer.doubleTap(finger)
   await confirm.tap()
   await expect.poll(() => page.locator('.issue-item').count()).toBe(0)
   expect(viewer.problems).toEqual([])
