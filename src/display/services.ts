@@ -265,8 +265,8 @@ export interface DisplayServices {
   /** Undoes the cut on all materials. */
   restoreSectionMaterials(): void
 
-  /** Refreshes the cut on the next frame, once. */
-  scheduleSectionRefresh(options?: { rebuildMaterials?: boolean }): void
+  /** Refreshes the cut on the next frame, once. `moved`: the plane stands where it was, and these objects alone have moved. */
+  scheduleSectionRefresh(options?: { rebuildMaterials?: boolean; moved?: readonly Object3D[] }): void
 
   /** The same while something moves: at once where that is quick, else when the calls have stopped. */
   scheduleSectionCapRebuild(): void

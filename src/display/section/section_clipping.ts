@@ -8,6 +8,7 @@ import type { App, Module } from '../app.ts'
 import { entryOf } from '../core/entry_of.ts'
 import { isBehind, keptBox, liesFlatIn, liesIn, samePlaceIn } from '../core/section/kept_box.ts'
 import { sectionClipPlanes } from '../core/section/section_geometry.ts'
+import type { DisplayServices } from '../services.ts'
 import type { SectionCaps } from './section_caps.ts'
 import type { SectionScene } from './section_scene.ts'
 
@@ -146,17 +147,35 @@ export function createSectionClipping(
     return flat
   }
 
-  /** The plane has come to something flat, or has left it. Where a finger drags it through the model, it won't stay. */
-  function isOtherFlat(): boolean {
-    const flat = flatIn(state.gizmoIsDragged ? flatInCut : [...state.sectionCutObjects, ...flatInCut])
-    return flat.size !== flatInCut.size || [...flat].some((object) => !flatInCut.has(object))
+  /**
+   * Something flat has come into the plane of the cut, or has left it: the plane moved, or these objects did. Where a finger drags the
+   * plane through the model, it won't stay.
+   */
+  function isOtherFlat(moved: readonly Object3D[] | undefined): boolean {
+    const objects = moved
+      ? cutAmong(moved)
+      : [...(state.gizmoIsDragged ? [] : state.sectionCutObjects), ...flatInCut]
+    const flat = flatIn(objects)
+    return objects.some((object) => flat.has(object) !== flatInCut.has(object))
+  }
+
+  function cutAmong(roots: readonly Object3D[]): Object3D[] {
+    const found: Object3D[] = []
+    const note = (object: Object3D) => {
+      if (state.sectionCutObjects.has(object) || flatInCut.has(object)) found.push(object)
+    }
+    for (const root of roots) root.traverse(note)
+    return found
   }
 
   /** A moved plane shows in the very next frame; new materials are made once for all changes before it. */
-  function scheduleSectionRefresh({ rebuildMaterials = false }: { rebuildMaterials?: boolean } = {}) {
+  const scheduleSectionRefresh: DisplayServices['scheduleSectionRefresh'] = ({
+    rebuildMaterials = false,
+    moved,
+  } = {}) => {
     if (!rebuildMaterials && !refreshFrame) {
       updateSectionRuntimePlanes()
-      if (isOtherFlat()) applySectionClipping()
+      if (isOtherFlat(moved)) applySectionClipping()
       // What is cut away throws no shadow.
       session.shell.renderer.shadowMap.needsUpdate = true
       scheduleSectionCapRebuild()

@@ -26,7 +26,7 @@ export function createTransformRefresh(
     opened.refreshIndexedPlaces(roots)
     display.updateSceneBounds()
     notices.tell('objectsMoved', roots)
-    if (session.display.sectionPlaneState.enabled) display.scheduleSectionRefresh()
+    if (session.display.sectionPlaneState.enabled) display.scheduleSectionRefresh({ moved: roots })
     display.scheduleAnnotationLodUpdate(true)
     markupTools.scheduleMarkupRedraw()
     if (!selectsNext) opened.withPassCache(refreshSelected)
