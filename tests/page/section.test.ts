@@ -41,7 +41,7 @@ async function openCubes(): Promise<Viewer> {
   return viewer
 }
 
-async function showFrom({ page }: Viewer, side: 'front' | 'top') {
+async function showFrom({ page }: Viewer, side: 'front' | 'top' | 'iso') {
   await page.tap('#viewButton')
   await page.tap(`[data-view="${side}"]`)
 }
@@ -206,6 +206,32 @@ test.each([
     expect(viewer.problems).toEqual([])
   },
 )
+
+test('nothing is left of solids that end in the plane of the cut, on the side that is cut away', async () => {
+  const viewer = await openCubes()
+  const { page } = viewer
+  await drawSection(viewer, 'horizontal', [
+    { x: 60, y: 380 },
+    { x: 350, y: 540 },
+  ])
+  await page.locator('#sectionClippingDone').waitFor()
+  await page.tap('#sectionClippingDone')
+  await showFrom(viewer, 'front')
+  await viewer.settledShare()
+  const { tip } = await findPlane(viewer)
+  await viewer.tap({ x: tip.x, y: tip.y + 8 })
+  await page.tap('#transformPrecisionNegative')
+  await page.fill('#transformPrecisionInput', '500')
+  await page.tap('#confirmTransformPrecision')
+  await viewer.toastText('沿 Z轴负向移动 500 mm')
+  await openSection(viewer)
+  await page.tap('#sectionClippingShowPlane')
+  await page.tap('#sectionClippingDone')
+  await viewer.tap({ x: 30, y: 780 })
+  await showFrom(viewer, 'iso')
+  await expect.poll(viewer.drawnShare).toBe(0)
+  expect(viewer.problems).toEqual([])
+})
 
 test('a depth that makes no sense leaves the slab as deep as it was', async () => {
   const viewer = await openCubes()

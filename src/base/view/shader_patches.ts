@@ -60,8 +60,9 @@ export function measureDepthWithinTriangles() {
     gl_FragDepth = vIsPerspective == 0.0 ? vFragDepth : log2( vFragDepth ) * logDepthBufFC * 0.5;`
 }
 
-/** Of the distance from the eye, by which rounding on the graphics card may move a point. */
+/** Of the distance from the eye, by which rounding on the graphics card may move a point: of a face, and of a line of few pixels. */
 const ROUNDED_SHARE = '1e-6'
+export const ROUNDED_SHARE_IN_LINES = '1e-5'
 
 /**
  * Must run before anything is drawn. What lies in the plane of a cut is cut away whole, and not where rounding has it so. Nor does the
@@ -70,10 +71,14 @@ const ROUNDED_SHARE = '1e-6'
 export function cutBesidePlanes() {
   for (const chunk of ['clipping_planes_pars_vertex', 'clipping_planes_pars_fragment'] as const)
     ShaderChunk[chunk] = ShaderChunk[chunk].replace('varying vec3', 'centroid varying vec3')
-  ShaderChunk.clipping_planes_fragment = ShaderChunk.clipping_planes_fragment.replaceAll(
-    '> plane.w )',
-    `> plane.w - ${ROUNDED_SHARE} * length( vClipPosition ) )`,
-  )
+  ShaderChunk.clipping_planes_fragment = `
+    #ifndef ROUNDED_SHARE
+      #define ROUNDED_SHARE ${ROUNDED_SHARE}
+    #endif
+    ${ShaderChunk.clipping_planes_fragment.replaceAll(
+      '> plane.w )',
+      '> plane.w - ROUNDED_SHARE * length( vClipPosition ) )',
+    )}`
 }
 
 /** Must run before anything is drawn. Where a picture is clear, the library shows what colour it has there, mostly black. */

@@ -1,6 +1,6 @@
 import { type Color, type DataTexture, DoubleSide, ShaderMaterial, Vector2 } from 'three'
 import { faceRises, SMALLEST_LIFT, writeDepth } from '../../base/view/line_lift.ts'
-import { ROUNDED_PIXELS } from '../../base/view/shader_patches.ts'
+import { ROUNDED_PIXELS, ROUNDED_SHARE_IN_LINES } from '../../base/view/shader_patches.ts'
 
 /**
  * Draws lines of a width in screen pixels from a table of their ends (`edge_line_table.ts`). The vertices come without data
@@ -54,7 +54,7 @@ export function createEdgeLineMaterial({
       // Without smoothing, equal lines would differ by a pixel.
       wholePixels: { value: false },
     },
-    defines: closesCorners ? { CLOSES_CORNERS: '' } : {},
+    defines: { ROUNDED_SHARE: ROUNDED_SHARE_IN_LINES, ...(closesCorners && { CLOSES_CORNERS: '' }) },
     vertexShader,
     fragmentShader,
     clipping: true,
