@@ -10,6 +10,8 @@ import { isShown, setExpanded } from '../page/elements/element_state.ts'
 import type { App, Module } from './app.ts'
 
 const shortestSideMm = 5
+/** A model without a unit may be one of metres. */
+const unknownUnitMm = 1000
 const title = '绘制剖切面'
 /** The view that looks straight at the plane that is drawn on. */
 const viewOfOrientation = { horizontal: 'top', 'vertical-x': 'front', 'vertical-y': 'right' } as const
@@ -109,7 +111,7 @@ export function createSectionDrawing(
   }
 
   function finishRectangle({ plane }: SectionDrawing, corner: Point3, opposite: Point3) {
-    const shortestSide = shortestSideMm / (opened.millimetersPerModelUnit() ?? 1)
+    const shortestSide = shortestSideMm / (opened.millimetersPerModelUnit() ?? unknownUnitMm)
     const rectangle = rectangleFromCorners(plane, corner, opposite, shortestSide)
     if (!rectangle) {
       shell.showToast('矩形太小，请重新指定第2个角点')

@@ -1,0 +1,30 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { editedLayers, polysurface } from '../../tests/support/edited_model.ts'
+import { createWholeApp, stubPage } from '../../tests/support/whole_app.ts'
+import type { PointerRecord } from '../base/interaction/pointer_samples.ts'
+
+beforeEach(stubPage)
+afterEach(() => {
+  vi.useRealTimers()
+  vi.unstubAllGlobals()
+})
+
+test.each([
+  ['millimetres', 2, false],
+  ['metres', 4, true],
+  ['no unit, as it may be one of metres', 0, true],
+])('a section plane of 3 × 3 in a model of %s', (_, unitCode, isPlaced) => {
+  const { app, openModel } = createWholeApp(() => {})
+  const model = openModel(editedLayers, polysurface(1))
+  model.userData.settings = { modelUnitSystem: { value: unitCode } }
+  app.planeTools.startSectionPlaneDrawing('horizontal')
+  for (const place of [0, 3]) {
+    app.markupTools.pickMarkupPlanePoint = () => ({
+      ok: true,
+      point: [place, place, 0],
+      local: [place, place],
+    })
+    app.session.shell.runningTool!.takeTap({} as PointerRecord)
+  }
+  expect(app.session.display.sectionPlanePlaced).toBe(isPlaced)
+})
