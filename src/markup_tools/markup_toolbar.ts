@@ -26,8 +26,9 @@ export function createMarkupToolbar(
     measure.showMeasurementInfo(selected)
     labelButtons(selected)
     setShown(tools, selected.length > 0)
-    if (selected.length > 0) placeBeside(selected)
+    // Who hears it may show another button, which makes the bar wider.
     notices.tell('marksDrawn')
+    if (selected.length > 0) placeBeside(selected)
   }
 
   function labelButtons(selected: readonly MarkupRecord[]) {

@@ -83,6 +83,8 @@ test('the gap between two panels is measured with a finger on the joint, and the
   await viewer.tap({ x: 206, y: 507 })
   await viewer.toastText('已选中测量标注')
   expect(await page.textContent('#objectInfoLine')).toBe('距离 20 mm')
+  const { x, width } = (await page.locator('#deleteSelectedMarkup').boundingBox())!
+  expect(x + width).toBeLessThan(page.viewportSize()!.width)
 
   // A point that was taken goes with its tool.
   await startTool(viewer, 'distance', 'AreaAnnotation')

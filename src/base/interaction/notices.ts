@@ -158,7 +158,7 @@ export interface NoticeTable {
   /** A snapshot of the view brought its marks back. */
   marksRestored: []
 
-  /** The marks are drawn, and the buttons beside the selected ones. */
+  /** The marks are drawn; the buttons beside the selected ones are placed next. */
   marksDrawn: []
 
   /** Edges are analysed, or no more. */
