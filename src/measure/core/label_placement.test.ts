@@ -42,6 +42,12 @@ test('a label without room gets smaller, but never unreadable', () => {
   expect(placeBesideAnchor(label({ width: 475 }), 9).scale).toBeCloseTo(380 / 475)
   const endless = placeBesideAnchor(label({ width: 4000 }), 9)
   expect(endless).toMatchObject({ scale: 0.5, left: safe.left })
+  const line = { left: 190, right: 210, top: 400, bottom: 400 }
+  expect(placeBesideFigure(label({ width: 760 }), line, 10)).toMatchObject({
+    scale: 0.5,
+    left: safe.left,
+    right: safe.right,
+  })
 })
 
 test.each([

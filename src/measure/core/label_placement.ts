@@ -45,17 +45,15 @@ export function placeBesideAnchor(label: LabelRoom, gap: number): FoundRoom {
 
 /** On top of the anchor, moved only as far as the safe part of the view asks for. */
 export function placeOnAnchor(label: LabelRoom): FoundRoom {
-  const { anchor, safe } = label
-  const room = Math.min((safe.right - safe.left) / label.width, (safe.bottom - safe.top) / label.height)
-  const scale = boundedScale(label, room)
-  const [width, height] = [label.width * scale, label.height * scale]
-  return { ...boxWithin(safe, anchor.x - width / 2, anchor.y - height / 2, width, height), scale }
+  return placeAside(label, { x: 0, y: 0 })
 }
 
 /** With its middle so far from the anchor, as far as the safe part of the view allows. */
-export function placeAside({ width, height, anchor, safe }: LabelRoom, { x, y }: ScreenPoint): FoundRoom {
+export function placeAside(label: LabelRoom, { x, y }: ScreenPoint): FoundRoom {
+  const { anchor, safe } = label
+  const { width, height, scale } = fitted(label)
   const [left, top] = [anchor.x + x - width / 2, anchor.y + y - height / 2]
-  return { ...boxWithin(safe, left, top, width, height), scale: 1 }
+  return { ...boxWithin(safe, left, top, width, height), scale }
 }
 
 /** Whether nothing of a small figure would be seen around a label that lies on it. A figure is seen by what stands out of the label. */
@@ -65,7 +63,8 @@ export function wouldCover({ width, height }: LabelRoom, figure: LabelBox, seenE
 
 /** Beside a small figure, the gap away from all of it; first where a line that is measured does not run. */
 export function placeBesideFigure(label: LabelRoom, figure: LabelBox, gap: number): FoundRoom {
-  const { width, height, safe } = label
+  const { safe } = label
+  const { width, height, scale } = fitted(label)
   const [x, y] = [(figure.left + figure.right - width) / 2, (figure.top + figure.bottom - height) / 2]
   const aboveOrBelow = [
     { left: x, top: figure.top - gap - height },
@@ -86,7 +85,7 @@ export function placeBesideFigure(label: LabelRoom, figure: LabelBox, gap: numbe
       figure.top - box.bottom,
     ) >=
     gap - tolerance
-  return { ...(boxes.find(isClear) ?? boxes[0]!), scale: 1 }
+  return { ...(boxes.find(isClear) ?? boxes[0]!), scale }
 }
 
 /** So many of the labels that lie in one place are moved around: among more there is no room anyway. */
@@ -224,6 +223,14 @@ function isWithin({ left, top, right, bottom }: LabelBox, outer: LabelBox): bool
 
 const boundedScale = ({ smallestScale }: LabelRoom, room: number) =>
   Math.min(1, Math.max(smallestScale, room))
+
+/** As large as the safe part of the view allows: a number that is cut off reads as another one. */
+function fitted(label: LabelRoom) {
+  const { width, height, safe } = label
+  const room = Math.min((safe.right - safe.left) / width, (safe.bottom - safe.top) / height)
+  const scale = boundedScale(label, room)
+  return { width: width * scale, height: height * scale, scale }
+}
 
 /** The scale at which the label fits on the side of the anchor that has the most room. */
 function roomBeside({ width, height, anchor, safe }: LabelRoom, gap: number): number {
