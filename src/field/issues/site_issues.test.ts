@@ -214,3 +214,20 @@ test('what a full storage refuses stays on the page and comes along with the nex
   expect([notes().sort(), state.refusedIssues]).toEqual([['折边', '渗水', '缝隙'], []])
   expect(openFile(full.store).notes().sort()).toEqual(['折边', '渗水', '缝隙'])
 })
+
+test('an issue that is too large for the storage keeps no other one from being deleted or saved', async () => {
+  vi.spyOn(console, 'error').mockImplementation(() => {})
+  const store = createTextStore()
+  const { setItem } = store
+  store.setItem = (key, text) => {
+    if (text.includes('折边')) throw new Error('full')
+    setItem(key, text)
+  }
+  const { app, save, remove, notes } = openFile(store)
+  // Once more, as people do.
+  for (const _ of ['first', 'second']) expect(save('折边')).toContain('仅保留在本次查看')
+  for (const note of ['渗水', '缝隙']) expect(save(note)).toBe('现场问题已保存在本机')
+  app.shell.askUser = async () => true
+  await remove()
+  expect([notes().sort(), openFile(store).notes()]).toEqual([['折边', '渗水'], ['渗水']])
+})

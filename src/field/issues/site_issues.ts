@@ -54,17 +54,22 @@ export function createSiteIssues(app: App, markedViews = app.markupTools.markedV
 
   /**
    * The list on the page keeps a change that storage refuses: better for this viewing than not at all, and the next change that is
-   * stored brings it along. Lists of an earlier version may be longer than new ones get: they lose no more than they gain.
+   * stored brings it along, if there is room for both. Lists of an earlier version may be longer than new ones get: they lose no more
+   * than they gain.
    */
   function changeIssues(issues: readonly StoredSiteIssue[]): boolean {
     const file = session.opened.openFileInfo
     const added = issues.filter((issue) => !state.siteIssues.includes(issue))
     state.siteIssues = issues.slice(-Math.max(mostSiteIssues, state.siteIssues.length))
-    const isStored = file !== null && writeSiteIssues(pageStorage(), file, state.siteIssues)
-    const refused = isStored ? [] : [...state.refusedIssues, ...added]
-    state.refusedIssues = refused.filter((issue) => state.siteIssues.includes(issue))
+    const withoutRefused = state.siteIssues.filter((issue) => !state.refusedIssues.includes(issue))
+    const stored = [state.siteIssues, withoutRefused].find(
+      (some) => file !== null && writeSiteIssues(pageStorage(), file, some),
+    )
+    state.refusedIssues = [...state.refusedIssues, ...added].filter(
+      (issue) => state.siteIssues.includes(issue) && !stored?.includes(issue),
+    )
     renderSiteIssueList()
-    return isStored
+    return stored !== undefined
   }
 
   /** False when storage refused, which the user was told. */
@@ -124,7 +129,7 @@ export function createSiteIssues(app: App, markedViews = app.markupTools.markedV
     const refused = state.siteIssues.some(({ id }) => id === refusedIssue?.id) ? refusedIssue : null
     if (refused?.note !== issue.note || refused.objectId !== issue.objectId) return issue
     if (holdsMarksOf(issue, refused)) return { ...issue, id: refused.id }
-    return holdsMarksOf(refused, issue) ? refused : issue
+    return holdsMarksOf(refused, issue) ? { ...refused } : issue
   }
 
   function saveIssue(issue: SiteIssue, issues: readonly StoredSiteIssue[]) {
