@@ -128,6 +128,22 @@ test('a number that came beside no panel names the one that it stands beside now
   expect(field.fieldSearchIndex).toBe(fieldSearchIndex)
 })
 
+test('in a large model the panels keep their names while a move has them looked up anew', () => {
+  const text = new Group()
+  Object.assign(text.userData, { objectType: 'Text', annotation: { kind: 'Text', text: 'LB-7' } })
+  const { opened, index, found } = searching([panel('GB-1'), text], { isLarge: true })
+  opened.annotationLabelRecords = [{ object: text, text: 'LB-7', lower: 'lb-7' } as never]
+  index.scheduleSearchIndexBuild()
+  vi.runAllTimers()
+  // The second one while the first is still looked at.
+  for (const _ of ['moved', 'undone']) {
+    index.renumberMoved([text])
+    expect(index.isIndexPending()).toBe(true)
+    expect(opened.fieldRecordByObject.get(opened.renderableObjects[0]!)?.number).toBe('GB-1')
+    expect(found('3f')).toEqual(['GB-1'])
+  }
+})
+
 test('a build that was given up installs nothing', () => {
   const { field, index } = searching([panel('GB-1')], { isLarge: true })
   index.scheduleSearchIndexBuild()

@@ -42,10 +42,15 @@ export function createSearchIndex(
   }
 
   function scheduleSearchIndexBuild() {
-    cancelSearchIndexBuild()
     state.fieldSearchIndex = null
     opened.forgetComponents()
     state.searchIndexNoticeShown = false
+    buildAnew()
+  }
+
+  /** Until the new index stands, a former one goes on naming the components. */
+  function buildAnew() {
+    cancelSearchIndexBuild()
     const model = session.opened.currentModel
     if (!model) return
     const build = buildIndex(model)
@@ -67,7 +72,7 @@ export function createSearchIndex(
     const { annotationLabelRecords, fieldRecordByObject } = session.opened
     if (annotationLabelRecords.length === 0) return
     // It may have looked at them already.
-    if (stopBuild) return scheduleSearchIndexBuild()
+    if (stopBuild) return buildAnew()
     const moved = new Set<Object3D>()
     const components = new Set<FieldComponentRecord>()
     const reach = new Box3()
@@ -87,7 +92,7 @@ export function createSearchIndex(
     const isOutdated =
       state.fieldSearchIndex?.looseLabels.some(isBeside) || annotationLabelRecords.some(isMoved)
     if (!isOutdated) return
-    scheduleSearchIndexBuild()
+    buildAnew()
     if (!stopBuild) selection.refreshSelectedComponent()
   }
 
