@@ -1,4 +1,5 @@
 import { doubleTapMs } from '../base/interaction/pointer_samples.ts'
+import { element } from '../page/elements/make_element.ts'
 import type { App, Module } from './app.ts'
 
 /** A question that the page asks before something is lost. */
@@ -60,7 +61,10 @@ export function createQuestions({ ui, session, shell }: App) {
     function answer(confirmed: boolean) {
       document.removeEventListener('keydown', onKeyDown, true)
       session.shell.confirmDialogCloser = null
-      dialog.remove()
+      // The second tap of a double tap was meant for the answer, not for what lies below it.
+      const shield = element('div', { className: 'tap-shield' })
+      dialog.replaceWith(shield)
+      requestAnimationFrame(() => setTimeout(() => shield.remove(), doubleTapMs))
       if (formerFocus?.isConnected) formerFocus.focus({ preventScroll: true })
       resolve(confirmed)
     }

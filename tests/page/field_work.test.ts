@@ -182,19 +182,24 @@ test('a double tap saves one issue, also while the page is too busy to hear the 
   await viewer.close()
 })
 
-test('a double tap deletes no issue, though the button that confirms it comes up under the finger', async () => {
+test('a double tap on 删除 only asks, and one on the answer deletes that issue alone, whatever comes up under the finger', async () => {
   const viewer = await openFacade()
   const { page } = viewer
   await page.tap('#fieldButton')
-  await page.fill('#issueNote', '漏水')
-  await page.tap('#saveIssue')
-  const remove = page.locator('.issue-item').getByText('删除')
+  for (const [index, note] of ['漏水', '缺角'].entries()) {
+    await page.fill('#issueNote', note)
+    await page.tap('#saveIssue')
+    await expect.poll(() => page.locator('.issue-item').count()).toBe(index + 1)
+  }
+  const remove = page.locator('.issue-item').first().getByText('删除')
   const confirm = page.locator('.button[data-answer="yes"]')
   await remove.tap()
   // Until the question stands still.
   await confirm.tap({ trial: true })
   const { x, y, width, height } = (await confirm.boundingBox())!
   await page.locator('.button[data-answer="no"]').tap()
+  // Until it takes taps again.
+  await remove.tap({ trial: true })
   await remove.evaluate((button, top) => {
     button.closest('.panel-body')!.scrollTop += button.getBoundingClientRect().top - top
   }, y)
@@ -202,8 +207,12 @@ test('a double tap deletes no issue, though the button that confirms it comes up
   const finger = { x: box.x + box.width / 2, y: box.y + box.height / 2 }
   expect(finger.x > x && finger.x < x + width && finger.y > y && finger.y < y + height).toBe(true)
   await viewer.doubleTap(finger)
-  await confirm.tap()
-  await expect.poll(() => page.locator('.issue-item').count()).toBe(0)
+  await confirm.tap({ trial: true })
+  // The next issue comes up under the finger, too.
+  await viewer.doubleTap(finger)
+  await expect.poll(() => page.locator('.issue-item').count()).toBe(1)
+  await page.waitForTimeout(500)
+  expect(await confirm.count()).toBe(0)
   expect(viewer.problems).toEqual([])
 })
 
