@@ -93,6 +93,7 @@ export function createViewSnapshots(
       const note = applyViewSession(record.session)
       shell.closeFloatingMenus()
       savedViews.closeViewSessionHistoryPanel()
+      shell.ignoreSecondTap()
       const done = `已恢复“${record.name}” · ${formatSnapshotTime(record.savedAt)}`
       shell.showToast(note ? `${done}；${note}` : done)
     })

@@ -1,5 +1,4 @@
 import { doubleTapMs } from '../base/interaction/pointer_samples.ts'
-import { element } from '../page/elements/make_element.ts'
 import type { App, Module } from './app.ts'
 
 /** A question that the page asks before something is lost. */
@@ -61,10 +60,8 @@ export function createQuestions({ ui, session, shell }: App) {
     function answer(confirmed: boolean) {
       document.removeEventListener('keydown', onKeyDown, true)
       session.shell.confirmDialogCloser = null
-      // The second tap of a double tap was meant for the answer, not for what lies below it.
-      const shield = element('div', { className: 'tap-shield' })
-      dialog.replaceWith(shield)
-      requestAnimationFrame(() => setTimeout(() => shield.remove(), doubleTapMs))
+      dialog.remove()
+      shell.ignoreSecondTap()
       if (formerFocus?.isConnected) formerFocus.focus({ preventScroll: true })
       resolve(confirmed)
     }

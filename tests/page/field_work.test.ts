@@ -70,6 +70,19 @@ test('a panel is found by its number, marked, and stands free above the panel wi
   expect(viewer.problems).toEqual([])
 })
 
+test('a double tap on a search result selects that panel, though the next ones come up under the finger', async () => {
+  const viewer = await phone.openModel(facadeFile({ panels: 400, layers: 10 }))
+  const { page } = viewer
+  await searchFor(viewer, 'GB-12')
+  const result = page.locator('.search-result', { hasText: 'GB-124' })
+  // Until the panel stands still.
+  await result.tap({ trial: true })
+  const { x, y, width, height } = (await result.boundingBox())!
+  await viewer.doubleTap({ x: x + width / 2, y: y + height / 2 })
+  await page.waitForTimeout(500)
+  expect(await page.textContent('#selectedDetails strong')).toBe('GB-124')
+})
+
 test('filters leave one floor', async () => {
   const viewer = await openFacade()
   const { page } = viewer

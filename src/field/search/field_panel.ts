@@ -100,6 +100,7 @@ export function createFieldPanel(app: App) {
       if (!isLocked && !members.some((member) => session.opened.selectedMembers.has(member))) return
       const note = reveal(app, members)
       lowerCover(ui.fieldPanel, inSight)
+      shell.ignoreSecondTap()
       if (['Text', 'TextDot'].includes(opened.objectTypeOf(object))) {
         const { notice } = edit.locateTextRecord(object.uuid)
         shell.showToast(note || notice)
