@@ -128,6 +128,7 @@ export function createFieldPanel(app: App) {
     layerTools.deselectHidden()
     const shown = new Set(records.map(({ object }) => opened.componentBlockOf(object) ?? object))
     lowerCover(ui.fieldPanel, ui.applyFilters, 'center')
+    shell.ignoreSecondTap()
     shell.showToast(`筛选完成：${shown.size} 个对象可见`)
   }
 
