@@ -154,7 +154,11 @@ function createViewer(context: BrowserContext, page: Page, touchscreen: CDPSessi
     lastTapAt = Date.now()
   }
 
-  const forgetLastTap = () => page.waitForTimeout(Math.max(0, lastTapAt + doubleTapMs - Date.now()))
+  async function forgetLastTap() {
+    await page.waitForTimeout(Math.max(0, lastTapAt + doubleTapMs - Date.now()))
+    // The last one may have been a locator's.
+    await page.locator('.tap-shield').first().waitFor({ state: 'detached' })
+  }
 
   /** The second tap does not wait until a busy page has answered the first one. */
   async function doubleTap(point: Point) {
