@@ -66,6 +66,7 @@ export function createCommandButtons(app: App) {
       label: '反转方向',
       run: () => edit.reverseSelectionDirection(),
       ...curvesOrSurfaces,
+      needs: () => edit.hasSelectedCurvesOrMeshes() && !selection.selectionHasLocked(),
     },
     directionAnalysisTool: {
       label: '方向分析',

@@ -64,6 +64,13 @@ test('a box comes apart into six faces, and joined they are the box again', asyn
   expect(await card()).toContain('箱 2')
 })
 
+test('a locked box is not turned inside out', async () => {
+  await choose('select', '#toggleSelectionLockTool')
+  await viewer.toastText('当前构件已锁定')
+  await choose('output', '#reverseDirectionTool')
+  await viewer.toastText('“反转方向”已启动：请选择未锁定的物件')
+})
+
 test('boxes in a group are selected and hidden as one', async () => {
   const { page } = viewer
   await choose('select', '#selectAllObjectsTool')
