@@ -62,7 +62,8 @@ export function createViewSliding(
 
   /**
    * Who sees all of the model goes on seeing it, and what the panel works on with it; who sees all of that, sees that. Else the panel
-   * leaves what the middle of the picture shows of something larger.
+   * leaves what the middle of the picture shows of something larger. A panel that works on nothing of its own, as that of the layers,
+   * leaves what was selected.
    */
   function makeRoomForPanel(worksOn: () => Things = () => []) {
     if (retreat || session.views.quadViewActive || !session.opened.currentModel) return
@@ -74,7 +75,8 @@ export function createViewSliding(
       const place = points.length > 0 && placeInPicture(points, camera, 0)
       return place && Math.max(-place.left, place.right, -place.bottom, place.top) <= 1
     }
-    const seen = isWhole(model) ? () => [...model, ...worksOn()] : isWhole(worksOn()) ? worksOn : null
+    const detail = worksOn().length > 0 ? worksOn : inFocus
+    const seen = isWhole(model) ? () => [...model, ...worksOn()] : isWhole(detail()) ? detail : null
     const before = seen && placeInPicture(seen(), camera)
     const shrink = before
       ? Math.max(1, (1.01 * widthOf(before)) / widthOf(room), (1.01 * heightOf(before)) / heightOf(room))
@@ -91,6 +93,11 @@ export function createViewSliding(
     retreat = { framing, worksOn, shrink, ...(way ?? wayIntoParts(noLarger(thing, room), [room])!) }
     slide(retreat)
     navigation.updateCameraClipRange()
+  }
+
+  function inFocus(): Things {
+    const box = navigation.focusTargetBox()
+    return box && !box.isEmpty() ? boxCorners(box) : []
   }
 
   function takeRoomBack() {

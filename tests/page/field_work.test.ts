@@ -83,6 +83,36 @@ test('a double tap on a search result selects that panel, though the next ones c
   expect(await page.textContent('#selectedDetails strong')).toBe('GB-124')
 })
 
+test('on a phone on its side the panel that was found stays in sight beside the layers', async () => {
+  const wall = facadeFile({ panels: 60, layers: 1 })
+  const viewer = await phone.openModel(wall, { viewport: { width: 640, height: 360 } })
+  const { page } = viewer
+  /** So much of the selection's orange is not covered by the layers. */
+  const selectedPixels = () =>
+    page.evaluate(() => {
+      const canvas = document.getElementById('canvas') as HTMLCanvasElement
+      const panel = document.querySelector('#layersPanel.open')
+      const width = panel ? panel.getBoundingClientRect().left : canvas.width
+      const copy = Object.assign(document.createElement('canvas'), { width, height: canvas.height })
+      const pen = copy.getContext('2d')!
+      pen.drawImage(canvas, 0, 0)
+      const { data } = pen.getImageData(0, 0, copy.width, copy.height)
+      return data.filter((red, at) => at % 4 === 0 && red - data[at + 1]! > 30).length
+    })
+  expect(await selectedPixels()).toBe(0)
+  await searchFor(viewer, 'GB-30')
+  await page.tap('#closeField')
+  await viewer.settledShare()
+  const found = await selectedPixels()
+  expect(found).toBeGreaterThan(1000)
+  await page.tap('#layersButton')
+  await viewer.settledShare()
+  expect(await selectedPixels()).toBeGreaterThan(0.8 * found)
+  await page.tap('#closeLayers')
+  await expect.poll(selectedPixels).toBe(found)
+  expect(viewer.problems).toEqual([])
+})
+
 test('filters leave one floor', async () => {
   const viewer = await openFacade()
   const { page } = viewer
