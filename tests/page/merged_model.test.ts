@@ -31,10 +31,11 @@ test('panels of one colour have edges between them, until they are switched off'
   const { page } = viewer
   await viewer.openModel((await facadeFile({ panels: 12, layers: 3 })).path)
   const across = () => colorsFrom(viewer, { x: 120, y: 470 }, 160)
-  const countColors = async () => new Set((await across()).match(/\d+,\d+,\d+,255/g)).size
-  const withEdges = await countColors()
+  const darkest = async () => Math.min(...(await across()).split(',').map(Number))
+  // Edges are drawn a little later than the panels.
+  await expect.poll(darkest).toBeLessThan(50)
   await page.locator('#modelEdgesEnabled').evaluate((box: HTMLInputElement) => box.click())
-  await expect.poll(countColors).toBeLessThan(withEdges)
+  await expect.poll(darkest).toBeGreaterThan(60)
   expect(viewer.problems).toEqual([])
 })
 
