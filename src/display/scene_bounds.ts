@@ -1,4 +1,5 @@
 import { Box3, type Object3D, OrthographicCamera, type Plane, Vector3 } from 'three'
+import { unknownUnitMm } from '../base/geometry/units.ts'
 import type { NumberRange } from '../base/interaction/typed_number.ts'
 import type { ObjectSearchRecord } from '../base/model/object_search_record.ts'
 import type { LogicalAnnotation } from '../open_model/records.ts'
@@ -12,10 +13,7 @@ export const speck = 0.1
 /** So many small objects far from all others are there by mistake. */
 const fewStrays = 3
 
-/**
- * In millimetres; of a model without a unit, which may be one of metres, in thousandths. Of a model that is hardly larger itself, this share
- * of the longest length is the shortest one.
- */
+/** In millimetres. Of a model that is hardly larger itself, this share of the longest length is the shortest one. */
 const shortestLength = 0.1
 const shortestShare = 0.001
 
@@ -84,7 +82,7 @@ export function createSceneBounds({ session, opened, display }: App) {
     const farthest = Math.max(diagonalOf(drawnBounds), diagonalOf(visibleBounds) * (1 / speck - 1))
     const millimeters = opened.millimetersPerModelUnit()
     const max = roundedUp(farthest * (millimeters ?? 1))
-    const min = Math.min(shortestLength / (millimeters ? 1 : 1000), max * shortestShare)
+    const min = Math.min(shortestLength / (millimeters ? 1 : unknownUnitMm), max * shortestShare)
     return { name, min, max, unit: millimeters ? 'mm' : '模型单位' }
   }
 

@@ -1,6 +1,7 @@
 import { Vector3 } from 'three'
 import { rotationToAxes } from '../base/geometry/plane_basis.ts'
 import type { Point3 } from '../base/geometry/points.ts'
+import { unknownUnitMm } from '../base/geometry/units.ts'
 import type { PointerRecord } from '../base/interaction/pointer_samples.ts'
 import { ownTool, type RunningTool } from '../base/interaction/running_tool.ts'
 import { rectangleFromCorners, sectionDrawPlane } from '../display/core/section/section_geometry.ts'
@@ -10,8 +11,6 @@ import { isShown, setExpanded } from '../page/elements/element_state.ts'
 import type { App, Module } from './app.ts'
 
 const shortestSideMm = 5
-/** A model without a unit may be one of metres. */
-const unknownUnitMm = 1000
 const title = '绘制剖切面'
 /** The view that looks straight at the plane that is drawn on. */
 const viewOfOrientation = { horizontal: 'top', 'vertical-x': 'front', 'vertical-y': 'right' } as const

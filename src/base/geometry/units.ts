@@ -26,6 +26,9 @@ const MILLIMETERS_BY_UNIT_CODE: Record<number, number> = {
   25: 3.0856775814913671e19, // parsec
 }
 
+/** Where a length must not be too short: a model without a unit may be one of metres. */
+export const unknownUnitMm = 1000
+
 /** Null for no unit, custom units and unknown numbers. */
 export function millimetersPerUnitCode(code: number | undefined): number | null {
   return MILLIMETERS_BY_UNIT_CODE[code ?? 0] ?? null
