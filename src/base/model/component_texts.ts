@@ -44,8 +44,13 @@ const boardKeys = new Set([
 /** The panel numbers that user texts state as such. "LB-12/1" is one: its neighbours begin with the same piece. */
 export function statedBoardNumbers(userTexts: ReadonlyMap<string, string>): string[] {
   if (userTexts.size === 0) return []
+  const withoutBlanksAtSlashes = (value: string) =>
+    value
+      .split('/')
+      .map((piece) => piece.trim())
+      .join('/')
   return valuesUnderKeys(userTexts, boardKeys, /[,，、;；|]/)
-    .map((value) => extractBoardNumber(value.replace(/\s*\/\s*/g, '/'), true))
+    .map((value) => extractBoardNumber(withoutBlanksAtSlashes(value), true))
     .filter(Boolean)
 }
 

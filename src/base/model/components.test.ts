@@ -1,6 +1,6 @@
 import { Group, type Object3D } from 'three'
 import { expect, test } from 'vitest'
-import { isBuildingBlock } from './components.ts'
+import { blockNumber, isBuildingBlock } from './components.ts'
 
 type Texts = [string, string][]
 
@@ -37,4 +37,10 @@ test.each<[string, boolean, Group]>([
   ['one panel in a block', false, block('Block 01', [], block('GB-305', [], ...named('M-', 9)))],
 ])('%s: is that a building? %s', (_, isBuilding, placement) => {
   expect(isBuildingBlock(placement)).toBe(isBuilding)
+})
+
+test('a million blanks within a number or a name are read at once', () => {
+  const blanks = ' '.repeat(1_000_000)
+  const name = `Block${blanks}1!`
+  expect(blockNumber({ attributes: { name, userStrings: [['板号', `GB${blanks}305`]] } })).toBe(name)
 })

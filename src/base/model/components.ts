@@ -20,7 +20,7 @@ const fewestInBuilding = 2
 const fewestInNumberedBuilding = 13
 
 /** What modelling programs call a block when nobody gives it a name. */
-const defaultName = /^\s*(?:block|group|图块|块|组)[\s#_]*\d*\s*$/i
+const defaultName = /^\s*(?:block|group|图块|块|组)[\s#_]*(?:\d+\s*)?$/i
 const buildingWord = /[楼栋幢座塔]|立面|building|tower|fa[cç]ade/i
 
 /** What the file says of a placement. The texts of its definition, which all placements share, come first and count less. */
