@@ -1,6 +1,7 @@
 import { roomQuestion, storeWithRoom } from '../base/storage/room_question.ts'
 import { pageStorage } from '../base/storage/storage.ts'
 import {
+  countTakenOver,
   declineQuestion,
   noteAnswered,
   openOffers,
@@ -76,9 +77,8 @@ export function createVersionViews({ session, shell, savedViews }: App, { savedS
       return
     }
     noteAnswered(pageStorage(), offers)
-    const count = records.filter((record) => !leaving.includes(record)).length
     settleViews()
-    shell.showToast(`已带入 ${count} 个查看快照`)
+    shell.showToast(`已带入 ${countTakenOver(offers, leaving)} 个查看快照`)
   }
 
   /** Until a snapshot holds them they go with the model, and are offered again. */

@@ -33,6 +33,10 @@ export function openOffers<Item>(
   })
 }
 
+/** How many come in: of a list that gets too long the oldest ones leave, wherever they are from. */
+export const countTakenOver = <Item>(offers: readonly VersionOffer<Item>[], leaving: readonly Item[]) =>
+  offers.filter(({ item }) => !leaving.includes(item)).length
+
 export function noteAnswered(store: TextStore | null, offers: readonly VersionOffer<unknown>[]) {
   const answers = new Set([...readAnswers(store), ...offers.map(answerTo)])
   writeStoredText(store, answersKey, JSON.stringify([...answers].slice(-mostAnswers)))

@@ -23,19 +23,21 @@ function openFile(store = createTextStore()) {
   app.session.opened.openFileInfo = file
   const issues = createSiteIssues(app)
   issues.loadSiteIssues()
+  const told = () => calls.findLast(([name]) => name === 'shell.showToast')![1]
   const save = (note: string) => {
     app.ui.issueNote.value = note
     issues.saveSiteIssue()
-    return calls.findLast(([name]) => name === 'shell.showToast')![1]
+    return told()
   }
-  /** Of the newest issue. */
-  const remove = async () => {
-    const buttons = made.filter(({ textContent }) => textContent === '删除')
+  const press = async (text: string) => {
+    const buttons = made.filter(({ textContent }) => textContent === text)
     buttons.at(-1)!.send('click')
     await Promise.resolve()
   }
+  /** The newest issue. */
+  const remove = () => press('删除')
   const notes = () => app.session.field.siteIssues.map(({ note }) => note)
-  return { app, state: app.session.field, issues, save, remove, notes }
+  return { app, state: app.session.field, issues, save, press, told, remove, notes }
 }
 
 test.each([
@@ -63,6 +65,25 @@ test.each([
     expect([notes().length, notes()[0], notes().at(-1)]).toEqual([kept, '第1条', '新'])
   },
 )
+
+test('three newer issues of another version come into a full list, and three old ones leave it', async () => {
+  const madeFrom = (day: number, count: number) =>
+    JSON.stringify(
+      Array.from({ length: count }, (_, index) => ({
+        id: `${day + index}`,
+        note: `第${day + index}天`,
+        createdAt: new Date(2026, 0, day + index).toISOString(),
+      })),
+    )
+  const store = createTextStore({
+    'tavik-site-issues-v2:LB.3dm:12:34': madeFrom(1, 50),
+    'tavik-site-issues-v2:LB.3dm:99:77': madeFrom(51, 3),
+  })
+  const { app, press, told, notes } = openFile(store)
+  app.shell.askUser = async () => true
+  await press('带入')
+  expect([told(), notes()[0], notes().at(-1)]).toEqual(['已带入 3 条现场问题', '第4天', '第53天'])
+})
 
 test('a double tap saves one issue', () => {
   const { save, issues, notes } = openFile()

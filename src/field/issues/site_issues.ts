@@ -5,7 +5,12 @@ import { roomQuestion, storeWithRoom } from '../../base/storage/room_question.ts
 import { formatSnapshotTime } from '../../base/storage/snapshot_texts.ts'
 import { pageStorage } from '../../base/storage/storage.ts'
 import { textWithin } from '../../base/storage/stored_values.ts'
-import { declineQuestion, noteAnswered, openOffers } from '../../base/storage/version_offers.ts'
+import {
+  countTakenOver,
+  declineQuestion,
+  noteAnswered,
+  openOffers,
+} from '../../base/storage/version_offers.ts'
 import { button, element } from '../../page/elements/make_element.ts'
 import type { Question } from '../../shell/questions.ts'
 import type { App, Module } from '../app.ts'
@@ -80,10 +85,10 @@ export function createSiteIssues(app: App, markedViews = app.markupTools.markedV
     return isStored
   }
 
-  /** `left`: so many of them go, the oldest ones, for there is no room. */
+  /** `leaving`: the oldest ones, for which there is no room. */
   function storeIssues(
     listIssues: () => readonly StoredSiteIssue[],
-    store: (issues: readonly StoredSiteIssue[], left: number) => void,
+    store: (issues: readonly StoredSiteIssue[], leaving: readonly StoredSiteIssue[]) => void,
   ) {
     function planNow() {
       takeInStoredIssues()
@@ -95,7 +100,7 @@ export function createSiteIssues(app: App, markedViews = app.markupTools.markedV
     void storeWithRoom(
       planNow,
       ({ leaving }) => shell.askUser(roomQuestion('现场问题', `${mostSiteIssues} 条`, namesOf(leaving))),
-      ({ issues, leaving }) => store(issues, leaving.length),
+      ({ issues, leaving }) => store(issues, leaving),
     )
   }
 
@@ -220,9 +225,10 @@ export function createSiteIssues(app: App, markedViews = app.markupTools.markedV
   function takeOverIssues() {
     const offers = state.offeredIssues
     const listIssues = () => [...offers.map(({ item }) => item), ...state.siteIssues].sort(byTime)
-    storeIssues(listIssues, (issues, left) => {
+    storeIssues(listIssues, (issues, leaving) => {
       state.offeredIssues = []
-      if (keepIssues(issues, `已带入 ${offers.length - left} 条现场问题`)) noteAnswered(pageStorage(), offers)
+      const done = `已带入 ${countTakenOver(offers, leaving)} 条现场问题`
+      if (keepIssues(issues, done)) noteAnswered(pageStorage(), offers)
     })
   }
 
