@@ -1,4 +1,4 @@
-import { inputTime } from '../base/interaction/pointer_samples.ts'
+import { inputTime, repeatedTapMs } from '../base/interaction/pointer_samples.ts'
 import type { App, Module } from './app.ts'
 import { createIncomingQueue } from './core/incoming_queue.ts'
 import { formatByteSize } from './core/open_messages.ts'
@@ -16,8 +16,6 @@ import type { IncomingModelFile } from './records.ts'
 
 const listedFiles = 20
 const noFilesText = '暂无最近打开的3DM文件'
-/** The file arrives a moment after the tap; a second tap would open it twice. */
-const doubleTapMs = 800
 /** The app may have to fetch the file first. */
 const longestDeliveryMs = 30_000
 
@@ -111,7 +109,8 @@ export function createRecentFiles(
     const answer = callNativeJson('openRecentFile', recentId)
     if (answer.ok === true) {
       awaited.set(recentId, performance.now())
-      nextReopenAt = inputTime() + doubleTapMs
+      // The file arrives a moment after the tap; a second tap would open it twice.
+      nextReopenAt = inputTime() + repeatedTapMs
       shell.recordUsageEvent('recent_reopen', 'launched')
       navigation.stopAutoOrbit({ closePanel: true })
       shell.closeFloatingMenus()

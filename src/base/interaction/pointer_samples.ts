@@ -78,6 +78,8 @@ export function selectTapTolerancePx(pointerType = 'touch'): number {
 
 /** The second of two taps begins at most this long after the first. */
 export const doubleTapMs = 320
+/** Who does not see at once what a tap has done repeats it within this time. */
+export const repeatedTapMs = 800
 /** A press that is held this long is a long one and no tap any more. */
 export const longPressMs = 520
 /** The same on the title of one of the four views. */

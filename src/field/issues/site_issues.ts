@@ -1,4 +1,4 @@
-import { inputTime } from '../../base/interaction/pointer_samples.ts'
+import { inputTime, repeatedTapMs } from '../../base/interaction/pointer_samples.ts'
 import { isMeasurement, type MarkupRecord } from '../../base/markup/markup_record.ts'
 import type { FileFacts } from '../../base/storage/file_facts.ts'
 import { roomQuestion, storeWithRoom } from '../../base/storage/room_question.ts'
@@ -30,7 +30,6 @@ import { createIssueRestore } from './issue_restore.ts'
 import { createUnsavedIssues } from './unsaved_issues.ts'
 
 const storageMessageMs = 5000
-const doubleTapMs = 800
 
 /** Notes about the open model, each with the component, the markups and the view that it is about. */
 export function createSiteIssues(app: App, markedViews = app.markupTools.markedViews) {
@@ -113,8 +112,8 @@ export function createSiteIssues(app: App, markedViews = app.markupTools.markedV
       shell.showToast('请先打开模型')
       return
     }
-    // The first tap of a double tap has emptied the field.
-    if (ui.issueNote.value === '' && inputTime() < savedAt + doubleTapMs) return
+    // The first tap has emptied the field.
+    if (ui.issueNote.value === '' && inputTime() < savedAt + repeatedTapMs) return
     const issue = sameAsRefused(issueOnScreen())
     const listIssues = () => [...state.siteIssues.filter(({ id }) => id !== issue.id), issue]
     storeIssues(listIssues, (issues) => saveIssue(issue, issues))
