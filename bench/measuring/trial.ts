@@ -235,11 +235,11 @@ async function measure({ page, touch }: Viewer, places: readonly Point[]): Promi
   // With hundreds of marks the page would draw more slowly from tap to tap.
   await page.evaluate(() => document.getElementById('clearMarkup')!.click())
   const confirm = page.locator('.button[data-answer="yes"]')
-  if (await confirm.isVisible()) {
-    await confirm.tap()
-    // The next tap follows at once, and is no second one.
-    await page.locator('.tap-shield').evaluateAll(([shield]) => shield?.remove())
-  }
+  if (await confirm.isVisible()) await confirm.tap()
+  // The next tap follows at once, and is no second one.
+  await page.locator('.tap-shield').evaluateAll((shields) => {
+    for (const shield of shields) shield.remove()
+  })
   return told
 }
 

@@ -93,7 +93,6 @@ export function createViewSnapshots(
       const note = applyViewSession(record.session)
       shell.closeFloatingMenus()
       savedViews.closeViewSessionHistoryPanel()
-      shell.ignoreSecondTap()
       const done = `已恢复“${record.name}” · ${formatSnapshotTime(record.savedAt)}`
       shell.showToast(note ? `${done}；${note}` : done)
     })

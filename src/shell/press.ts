@@ -1,6 +1,5 @@
 import { awaitLongPress } from '../base/interaction/long_press.ts'
 import { doubleTapMs, longPressMs, type PointerLike } from '../base/interaction/pointer_samples.ts'
-import { element } from '../page/elements/make_element.ts'
 import type { App, Module } from './app.ts'
 import { guardAgainstClickOf } from './core/side_panel_presses.ts'
 import type { FirstTap } from './records.ts'
@@ -13,7 +12,7 @@ const secondTapDelayMs = doubleTapMs + 20
  * The press in progress: it may become a long one, be the first tap of a double tap, and leave something to be done a little later.
  * The recognisers follow the fingers; whoever ends a gesture, from within or from outside, does it here.
  */
-export function createPress({ ui, session, notices }: App) {
+export function createPress({ session, notices }: App) {
   const state = session.shell
 
   function startLongPress(work: () => void) {
@@ -105,13 +104,6 @@ export function createPress({ ui, session, notices }: App) {
     state.deferredWorkTimer = 0
   }
 
-  function ignoreSecondTap() {
-    const shield = element('div', { className: 'tap-shield' })
-    ui.toast.before(shield)
-    // A busy page hears that tap late.
-    requestAnimationFrame(() => setTimeout(() => shield.remove(), doubleTapMs))
-  }
-
   return {
     putFingerDown,
     awaitTap,
@@ -128,6 +120,5 @@ export function createPress({ ui, session, notices }: App) {
     guardAgainstOwnClick,
     unlessTappedAgain,
     dropDeferredWork,
-    ignoreSecondTap,
   } satisfies Module
 }

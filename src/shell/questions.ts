@@ -61,7 +61,6 @@ export function createQuestions({ ui, session, shell }: App) {
       document.removeEventListener('keydown', onKeyDown, true)
       session.shell.confirmDialogCloser = null
       dialog.remove()
-      shell.ignoreSecondTap()
       if (formerFocus?.isConnected) formerFocus.focus({ preventScroll: true })
       resolve(confirmed)
     }

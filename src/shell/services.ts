@@ -176,9 +176,6 @@ export interface ShellServices {
 
   dropDeferredWork(): void
 
-  /** For a tap that takes away what it pressed: the second one of a double tap presses nothing of what comes up there. */
-  ignoreSecondTap(): void
-
   /** For a tap on the model that opens a dialog: the click that the browser sends after it presses nothing there. */
   guardAgainstOwnClick(tap: PointerLike): void
 

@@ -5,24 +5,22 @@ export type FramingTarget = 'selection' | 'all'
 
 const doubleTapDistancePx = 28
 
-/** The first tap of a possible double tap. */
-export interface TapToRepeat {
+export interface TapPlace {
   /** Milliseconds on the page's monotonic clock. */
   readonly time: number
   /** Client pixels. */
   readonly x: number
   readonly y: number
+}
+
+/** The first tap of a possible double tap. */
+export interface TapToRepeat extends TapPlace {
   readonly selectionKey: string
   readonly frameTarget: FramingTarget
   readonly frameViewportKey: ViewportKey
 }
 
-export interface FramingTap {
-  /** Milliseconds on the page's monotonic clock. */
-  readonly time: number
-  /** Client pixels. */
-  readonly x: number
-  readonly y: number
+export interface FramingTap extends TapPlace {
   readonly viewportKey?: ViewportKey
   readonly activeViewportKey?: ViewportKey
   readonly interactionMode?: string
@@ -69,7 +67,7 @@ export function decideDoubleTapFraming(first: TapToRepeat | null, tap: FramingTa
   }
 }
 
-function isSecondTap(first: TapToRepeat, tap: FramingTap): boolean {
+export function isSecondTap(first: TapPlace, tap: TapPlace): boolean {
   const delay = tap.time - first.time
   const distance = Math.hypot(tap.x - first.x, tap.y - first.y)
   return delay >= 0 && delay <= doubleTapMs && distance <= doubleTapDistancePx

@@ -100,7 +100,6 @@ export function createFieldPanel(app: App) {
       if (!isLocked && !members.some((member) => session.opened.selectedMembers.has(member))) return
       const note = reveal(app, members)
       lowerCover(ui.fieldPanel, inSight)
-      shell.ignoreSecondTap()
       if (['Text', 'TextDot'].includes(opened.objectTypeOf(object))) {
         const { notice } = edit.locateTextRecord(object.uuid)
         shell.showToast(note || notice)
@@ -128,7 +127,6 @@ export function createFieldPanel(app: App) {
     layerTools.deselectHidden()
     const shown = new Set(records.map(({ object }) => opened.componentBlockOf(object) ?? object))
     lowerCover(ui.fieldPanel, ui.applyFilters, 'center')
-    shell.ignoreSecondTap()
     shell.showToast(`筛选完成：${shown.size} 个对象可见`)
   }
 

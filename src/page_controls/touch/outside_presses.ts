@@ -112,7 +112,6 @@ export function createOutsidePresses(
     display.requestRedraw()
   }
 
-  /** Must come before every other pointer listener of the window. */
   function installPressGuards() {
     window.addEventListener('pointerdown', dismissSidePanelOnOutsideTap, true)
     window.addEventListener('pointerdown', endDoubleTapOnControls, true)

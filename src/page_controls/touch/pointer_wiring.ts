@@ -3,6 +3,7 @@ import { createFingerGestures } from './finger_gestures.ts'
 import type { GestureRecogniser } from './gesture.ts'
 import { installMarkupLayerPointers } from './markup_layer_pointers.ts'
 import { createOutsidePresses } from './outside_presses.ts'
+import { createSecondTaps } from './second_taps.ts'
 import { createTapRouting } from './tap_routing.ts'
 import { createToolTouches } from './tool_touches.ts'
 import { createTouchRing } from './touch_ring.ts'
@@ -13,6 +14,7 @@ import { createViewTouches } from './view_touches.ts'
 export function createPointerWiring(app: App) {
   const { navigation } = app
   const touches = createViewTouches(app)
+  const secondTaps = createSecondTaps(app, touches)
   const outside = createOutsidePresses(app, touches)
   const fingers = createFingerGestures(app, touches, createTapRouting(app))
   const titles = createViewTitles(app)
@@ -33,6 +35,12 @@ export function createPointerWiring(app: App) {
     for (const recogniser of recognisers) recogniser.reset()
   }
 
+  /** Must come before every other pointer listener of the window. */
+  function installPressGuards() {
+    secondTaps.install()
+    outside.installPressGuards()
+  }
+
   function installPointerListeners() {
     // A view that still turns after a flick stands still under the next finger, which takes what it sees there.
     touches.hearTouches({ press: () => navigation.stopMainOrbitMotion() })
@@ -41,7 +49,7 @@ export function createPointerWiring(app: App) {
   }
 
   return {
-    installPressGuards: outside.installPressGuards,
+    installPressGuards,
     installPointerListeners,
     resetGestures,
     resetQuadPointerGestures: fingers.reset,

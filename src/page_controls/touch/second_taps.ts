@@ -1,0 +1,75 @@
+import { isSecondTap, type TapPlace } from '../../base/interaction/double_tap.ts'
+import { doubleTapMs, eventTimestamp, swallow } from '../../base/interaction/pointer_samples.ts'
+import { element } from '../../page/elements/make_element.ts'
+import type { App } from '../app.ts'
+import type { ViewTouches } from './view_touches.ts'
+
+interface Press extends TapPlace {
+  /** Weakly: a row of a list may hold a model that is closed. */
+  readonly pressed: WeakRef<Element>
+  /** Pressing the same again would do the same again. */
+  isDone: boolean
+}
+
+/**
+ * A gloved thumb often taps twice. Where the first tap changes what lies under the finger, the second one was meant for what is gone, and
+ * presses nothing. A button that stays takes both, unless its markup says `data-once`.
+ */
+export function createSecondTaps({ ui }: App, { isOnView }: ViewTouches) {
+  let press: Press | null = null
+  /** The press before, when both make a double tap. */
+  let first: Press | null = null
+  let shield: Element | null = null
+
+  /** A button is one thing with its icon, and so is the view with all that is drawn over it. */
+  const thingOf = (found: Element) =>
+    isOnView(found) ? ui.viewport : (found.closest('button, label') ?? found)
+
+  function isGone({ x, y, pressed }: Press): boolean {
+    const found = document.elementFromPoint(x, y)
+    return found !== null && thingOf(found) !== pressed.deref()
+  }
+
+  /** What the shield takes is none, nor are the clicks of keys and scripts, which have no count. */
+  const isTap = ({ type, detail, target }: MouseEvent) =>
+    (type !== 'click' || detail > 0) && target !== shield
+
+  function begin(event: PointerEvent) {
+    if (!isTap(event)) return
+    const former = press
+    const { clientX: x, clientY: y, target } = event
+    const pressed = new WeakRef(thingOf(target as Element))
+    press = { time: eventTimestamp(event), x, y, pressed, isDone: false }
+    first = former && isSecondTap(former, press) ? former : null
+    dropSecondTap(event)
+  }
+
+  function dropSecondTap(event: MouseEvent) {
+    if (!first || !press || !isTap(event)) return
+    // A busy page hears of the second finger before the click of the first.
+    if (eventTimestamp(event) < press.time) return
+    const isSame = thingOf(event.target as Element) === first.pressed.deref()
+    if (isSame ? first.isDone : isGone(first)) swallow(event)
+  }
+
+  /** Also against a second tap that was made later, while the page was too busy to answer the first. */
+  function shieldWhatCameUp(event: MouseEvent) {
+    if (!press || !isTap(event)) return
+    press.isDone = (event.target as Element).matches('[data-once]')
+    if (!press.isDone && !isGone(press)) return
+    const raised = element('div', { className: 'tap-shield' })
+    Object.assign(raised.style, { left: `${press.x}px`, top: `${press.y}px` })
+    document.body.append(raised)
+    shield = raised
+    requestAnimationFrame(() => setTimeout(() => raised.remove(), doubleTapMs))
+  }
+
+  function install() {
+    window.addEventListener('pointerdown', begin, true)
+    for (const type of ['mousedown', 'click', 'dblclick'] as const)
+      window.addEventListener(type, dropSecondTap, true)
+    window.addEventListener('click', shieldWhatCameUp)
+  }
+
+  return { install }
+}

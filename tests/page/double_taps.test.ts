@@ -1,0 +1,79 @@
+import type { Locator } from 'playwright-core'
+import { expect, test } from 'vitest'
+import { facadeFile } from '../support/fixtures.ts'
+import type { Viewer } from '../support/page_driver.ts'
+import { sharedPhone } from '../support/shared_phone.ts'
+
+const phone = sharedPhone()
+
+async function doubleTap(viewer: Viewer, button: Locator) {
+  // Until it stands still.
+  await button.tap({ trial: true })
+  const { x, y, width, height } = (await button.boundingBox())!
+  await viewer.doubleTap({ x: x + width / 2, y: y + height / 2 })
+  await viewer.page.waitForTimeout(800)
+}
+
+test.each([0, 1000])(
+  'a double tap on a button presses it, and nothing that comes up there; the page is busy for %s ms',
+  async (busyMs) => {
+    const viewer = await phone.openModel(facadeFile({ panels: 12, layers: 3 }))
+    const { page } = viewer
+    const press = async (button: string | Locator) => {
+      await page.evaluate((ms) => {
+        const keepBusy = () => {
+          for (const end = performance.now() + ms; performance.now() < end; );
+        }
+        document.addEventListener('pointerdown', keepBusy, { once: true, capture: true })
+      }, busyMs)
+      await doubleTap(viewer, typeof button === 'string' ? page.locator(button) : button)
+    }
+    await viewer.tap({ x: 200, y: 450 })
+    await page.tap('#selectButton')
+    await press('#invertObjectSelectionTool')
+    // The model lies behind the menu.
+    expect(await page.textContent('#selectedDetails')).toContain('已选 11 个物件')
+
+    await page.tap('#viewButton')
+    await page.tap('#namedViewsButton')
+    const remove = page.locator('.named-view-delete')
+    for (const count of [1, 2, 3]) {
+      await press('#saveNamedView')
+      expect(await remove.count()).toBe(count)
+    }
+    await page.tap('#viewButton')
+    await page.tap('#saveViewSessionButton')
+    await viewer.toastText('已保存“查看快照')
+    await press(remove.first())
+    expect(await remove.count()).toBe(2)
+    await page.tap('#closeNamedViewsFooter')
+
+    // What stays takes every tap.
+    await page.tap('#layersButton')
+    const bulb = page.locator('.layer-visible').first()
+    await press(bulb)
+    expect(await bulb.getAttribute('aria-pressed')).toBe('true')
+    expect(viewer.problems).toEqual([])
+  },
+)
+
+test('a double tap on 查看 shows that issue, and selects nothing behind the panel', async () => {
+  const viewer = await phone.openModel(facadeFile({ panels: 400, layers: 10 }))
+  const { page } = viewer
+  const selected = page.locator('#selectedDetails strong')
+  await page.tap('#fieldButton')
+  await page.fill('#boardSearch', 'GB-124')
+  await page.tap('#searchBoard')
+  await expect.poll(() => selected.textContent()).toBe('GB-124')
+  await page.fill('#issueNote', '划痕')
+  await page.tap('#saveIssue')
+  await viewer.toastText('现场问题已保存在本机')
+  const view = page.locator('.issue-item').getByText('查看')
+  // As in a long list, where a row may stand anywhere.
+  await page.locator('#issueList').evaluate((list) => {
+    list.style.marginBottom = '1200px'
+    list.scrollIntoView({ block: 'start' })
+  })
+  await doubleTap(viewer, view)
+  expect([await selected.textContent(), await page.inputValue('#issueNote')]).toEqual(['GB-124', '划痕'])
+})
