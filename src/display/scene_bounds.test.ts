@@ -24,8 +24,10 @@ test.each([
   const { app } = createRecordingApp()
   Object.assign(app.opened, { isVisibleInModel: () => true })
   app.session.opened.objectRecords = records as never
-  const { currentVisibleBounds, boundsToClip } = createSceneBounds(app)
+  const { updateSceneBounds, currentVisibleBounds, boundsToClip } = createSceneBounds(app)
   expect(currentVisibleBounds().max.x).toBe(width)
+  updateSceneBounds()
+  expect(app.session.display.modelBounds.max.x).toBe(width)
   // Who looks at the point sees it.
   const seen = boundsToClip(new PerspectiveCamera())
   for (const { box } of records) expect(seen.containsBox(box)).toBe(true)

@@ -27,10 +27,8 @@ export function createSceneBounds({ session, opened, display }: App) {
   let left: (ReturnType<typeof boundsOf> & { readonly plane: Plane | undefined }) | null = null
 
   function updateSceneBounds() {
-    const model = session.opened.currentModel
-    state.modelBounds.makeEmpty()
-    for (const { box } of session.opened.objectRecords)
-      if (!state.modelBounds.containsBox(box)) state.modelBounds.union(box)
+    const { currentModel: model, objectRecords } = session.opened
+    state.modelBounds.copy(boundsOf(objectRecords, hasPlace).visibleBounds)
     if (state.modelBounds.isEmpty() && model) state.modelBounds.setFromObject(model)
     if (state.modelBounds.isEmpty()) state.modelBounds.set(new Vector3(-1, -1, -1), new Vector3(1, 1, 1))
     state.workingBounds.copy(state.modelBounds)
@@ -77,7 +75,7 @@ export function createSceneBounds({ session, opened, display }: App) {
   function lengthRange(name: string): NumberRange {
     const { objectRecords, logicalAnnotations } = session.opened
     const extents = [...objectRecords, ...logicalAnnotations.map(extentOf)]
-    const { drawnBounds, visibleBounds } = boundsOf(extents.map(({ box }) => ({ box, object: null })))
+    const { drawnBounds, visibleBounds } = boundsOf(extents, hasPlace)
     // What strayed far away may be brought back.
     const farthest = Math.max(diagonalOf(drawnBounds), diagonalOf(visibleBounds) * (1 / speck - 1))
     const millimeters = opened.millimetersPerModelUnit()
@@ -96,20 +94,20 @@ export function createSceneBounds({ session, opened, display }: App) {
   }
 
   /** Whether one of thousands of objects shows takes longer to find out than where it is: it is asked only where that matters. */
-  function boundsOf(extents: readonly Extent[]) {
-    const drawn = measure(extents)
-    const near = withoutStrays(extents, drawn)
-    const visibleBounds = near ? measure(near).around : drawn.around.clone()
+  function boundsOf(extents: readonly Extent[], counts = isSeen) {
+    const drawn = measure(extents, counts)
+    const near = withoutStrays(extents, drawn, counts)
+    const visibleBounds = near ? measure(near, counts).around : drawn.around.clone()
     if (!visibleBounds.isEmpty() && diagonalOf(visibleBounds) === 0) visibleBounds.expandByScalar(1)
     return { drawnBounds: drawn.around.union(visibleBounds), visibleBounds }
   }
 
-  function measure(extents: readonly Extent[]) {
+  function measure(extents: readonly Extent[], counts: typeof isSeen) {
     const around = new Box3()
     let largest = 0
     for (const extent of extents) {
       const { box } = extent
-      if ((diagonalOf(box) <= largest && around.containsBox(box)) || !isSeen(extent)) continue
+      if ((diagonalOf(box) <= largest && around.containsBox(box)) || !counts(extent)) continue
       around.union(box)
       largest = Math.max(largest, diagonalOf(box))
     }
@@ -120,16 +118,17 @@ export function createSceneBounds({ session, opened, display }: App) {
   function withoutStrays(
     extents: readonly Extent[],
     { around, largest }: ReturnType<typeof measure>,
+    counts: typeof isSeen,
   ): Extent[] | null {
     const reach = speck * diagonalOf(around)
     if (largest > reach) return null
     // One of these is no stray.
-    for (const { box } of firstOf(extents, fewStrays + 1, isSeen)) {
+    for (const { box } of firstOf(extents, fewStrays + 1, counts)) {
       const isFar = (extent: Extent) => extent.box.distanceToPoint(box.min) > reach
-      const strays = firstOf(extents, fewStrays + 1, (extent) => isFar(extent) && isSeen(extent))
+      const strays = firstOf(extents, fewStrays + 1, (extent) => isFar(extent) && counts(extent))
       if (strays.length === 0 || strays.length > fewStrays) continue
-      const others = extents.filter((extent) => !isFar(extent) && isSeen(extent))
-      const size = diagonalOf(measure(others).around)
+      const others = extents.filter((extent) => !isFar(extent) && counts(extent))
+      const size = diagonalOf(measure(others, counts).around)
       const areSmall = strays.every((stray) => diagonalOf(stray.box) <= size)
       if (areSmall && strays.length < others.length && size <= reach) return others
     }
@@ -144,7 +143,7 @@ export function createSceneBounds({ session, opened, display }: App) {
     return left.filter(({ box }) => !box.isEmpty())
   }
 
-  const isSeen = ({ box, object }: Extent) => !box.isEmpty() && (object === null || isShown(object))
+  const isSeen = (extent: Extent) => hasPlace(extent) && (extent.object === null || isShown(extent.object))
 
   /** What the user may see now, with the object where there is one. Mostly the first few of thousands do for an answer. */
   function* shownThings(): Generator<ShownThing> {
@@ -181,6 +180,8 @@ function roundedUp(length: number): number {
   const digit = 10 ** (Math.floor(Math.log10(length)) - 1)
   return Math.ceil(length / digit) * digit
 }
+
+const hasPlace = ({ box }: Extent) => !box.isEmpty()
 
 function extentOf({ bounds, anchor, worldSpan }: LogicalAnnotation): Extent & ShownThing {
   const size = new Vector3().setScalar(worldSpan)

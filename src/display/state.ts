@@ -41,6 +41,7 @@ export interface DisplayModeSwitchRecord {
 export interface DisplayState {
   // World boxes, each one object for the whole session, changed in place. Any may be empty.
 
+  /** The whole model, also what is hidden of it, but for a few small things that strayed far away. */
   readonly modelBounds: Box3
   /** What is being looked at; its diagonal is the scale of tolerances and helper sizes. */
   readonly workingBounds: Box3

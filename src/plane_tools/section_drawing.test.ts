@@ -28,3 +28,17 @@ test.each([
   }
   expect(app.session.display.sectionPlanePlaced).toBe(isPlaced)
 })
+
+test('a plane between two sheets parts them, also with something small left far away', () => {
+  const { app, openModel } = createWholeApp(() => {})
+  const sheets = [0, 0.1].map((height) => polysurface(1).translateX(3e6).translateZ(height))
+  openModel(editedLayers, polysurface(1), ...sheets)
+  app.planeTools.restoreSectionPlane({
+    created: true,
+    state: { enabled: true },
+    position: [3e6, 0, 0.05],
+    quaternion: [0, 0, 0, 1],
+    scale: [2, 2, 1],
+  })
+  expect(sheets.map(app.display.isCutAway)).toEqual([true, false])
+})

@@ -75,9 +75,9 @@ test('the copy of a panel that is shown alone is seen, and the view knows how fa
   const { app, panels, select, carry, placesOf, shown } = openRow(2)
   select(panels[0]!)
   app.layerTools.setIsolationMode('hide')
-  carry('copy', 50)
-  expect(placesOf(shown())).toEqual([0, 50])
-  expect(app.session.display.modelBounds.max.x).toBe(51)
+  carry('copy', 30)
+  expect(placesOf(shown())).toEqual([0, 30])
+  expect(app.session.display.modelBounds.max.x).toBe(31)
 })
 
 test('a new surface shows its edges as the others do', () => {
