@@ -8,7 +8,6 @@ import {
   type PointsMaterial,
   type Vector3,
 } from 'three'
-import { worldVertex } from '../base/model/drawn_geometry.ts'
 import { installBehindEverything, isBehindEverything } from '../base/view/shader_patches.ts'
 import type { App, Module } from './app.ts'
 import { createEdgeLineMaterial, type EdgeLineMaterial } from './core/edge_line_material.ts'
@@ -16,6 +15,7 @@ import { largestLineCount, makeEdgeLineObject } from './core/edge_line_table.ts'
 import { facesOfLines, sameNormals } from './core/line_faces.ts'
 import { placePoints, verticesOfPieces } from './core/merged/merge_geometry.ts'
 import { createMergedSet, type MergeKind, type MergeTraits } from './core/merged/merged_set.ts'
+import { placeOfMost } from './core/place_of_most.ts'
 import type { Redraw } from './redraw.ts'
 
 /** In CSS pixels of the view, like the edges of the model. */
@@ -113,7 +113,7 @@ function wideLines(materials: Map<Material, EdgeLineMaterial>): MergeKind<ThinLi
     }),
     merge(parts) {
       const { material, renderOrder } = parts[0]!.source
-      const origin = worldVertex(parts[0]!.source, 0)
+      const origin = placeOfMost(parts)
       const matrixWorld = new Matrix4().setPosition(origin)
       const placed = parts.map(({ source }) => pointsOf(source, origin))
       const faces = facesOfLines(placed)

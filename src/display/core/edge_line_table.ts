@@ -24,6 +24,7 @@ import { createIndexList, type IndexList } from './merged/index_list.ts'
 import { placePoints } from './merged/merge_geometry.ts'
 import type { Merged } from './merged/merged_set.ts'
 import { createSharedMakes } from './merged/shared_makes.ts'
+import { placeOfMost } from './place_of_most.ts'
 
 export interface PlacedEdgeLines {
   readonly lines: EdgeLines
@@ -147,11 +148,7 @@ function placeLines(parts: readonly PlacedEdgeLines[], origin: Vector3): Float32
 
 /** The gap is that of the object where it is most. Its lines' length tells, not their number: a round edge is many short ones. */
 function measureLines(parts: readonly PlacedEdgeLines[]): LineBuffers {
-  const { lines, matrixWorld } = parts[0]!
-  const origin = lines.fineOutline
-    ? lines.fineOutline.box.min.clone()
-    : new Vector3().fromArray(lines.positions)
-  origin.applyMatrix4(matrixWorld)
+  const origin = placeOfMost(parts)
   let gap = 0
   const all = new Box3()
   for (const { lines, matrixWorld } of parts) {

@@ -1,7 +1,8 @@
 import { BufferAttribute, BufferGeometry, Matrix3, type Matrix4, type TypedArray, type Vector3 } from 'three'
-import { drawnRange, vertexAt, worldVertex } from '../../../base/model/drawn_geometry.ts'
+import { drawnRange, vertexAt } from '../../../base/model/drawn_geometry.ts'
 import { foldDirection } from '../folded_direction.ts'
 import { facesOfLines } from '../line_faces.ts'
+import { placeOfMost } from '../place_of_most.ts'
 import type { Drawable } from './merged_objects.ts'
 import { withoutRepeatedTriangles } from './repeated_triangles.ts'
 
@@ -17,7 +18,7 @@ export function mergeGeometries(objects: readonly Drawable[]): {
   /** The first vertex of each. */
   firstVertices: Uint32Array
 } {
-  const origin = worldVertex(objects[0]!, 0)
+  const origin = placeOfMost(objects)
   const geometry = new BufferGeometry()
   const vertexCount = objects.reduce((sum, { geometry: own }) => sum + vertexCountOf(own), 0)
   for (const [name, first] of Object.entries(objects[0]!.geometry.attributes)) {

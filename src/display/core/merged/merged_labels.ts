@@ -1,5 +1,6 @@
-import { type BufferAttribute, Mesh, type SpriteMaterial, type Texture, Vector3, Vector4 } from 'three'
+import { type BufferAttribute, Mesh, type SpriteMaterial, type Texture, Vector4 } from 'three'
 import { setLabelView } from '../../../base/view/shader_patches.ts'
+import { placeOfMost } from '../place_of_most.ts'
 import { keepDepthOrder } from './depth_order.ts'
 import { dropAfterUpload } from './index_list.ts'
 import { labelMaterials, mostPages } from './label_material.ts'
@@ -42,7 +43,7 @@ export const mergedLabels: MergeKind<Label, LabelTraits> = {
     const maps = labels.map((label) => materialOf(label).map!)
     // Of each source the texture that came last: it sends what was painted since the others were drawn.
     const pages = [...new Map(maps.map((map) => [map.source, map])).values()]
-    const origin = new Vector3().setFromMatrixPosition(labels[0]!.matrixWorld)
+    const origin = placeOfMost(labels)
     const { quads, anchors } = labelQuads(labels, origin, pages)
     for (const attribute of Object.values(quads.attributes)) dropAfterUpload(attribute as BufferAttribute)
 

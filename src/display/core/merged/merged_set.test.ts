@@ -91,13 +91,17 @@ describe('the merged geometry', () => {
     )
   }
 
-  test('holds every object where it stands, far from the origin too', () => {
+  test.each([
+    ['far from the origin too', []],
+    ['also beside one that was left there', [panel(0)]],
+  ])('holds every object where it stands, %s', (_, left) => {
     const panels = [panel(1e7), panel(1e7 + 4)]
     panels[1]!.rotation.set(0.3, 1, 0)
     panels[1]!.updateMatrixWorld()
-    const { geometry, origin } = mergeGeometries(panels)
+    const { geometry, origin } = mergeGeometries([...left, ...panels])
     const merged = drawnPoints({ geometry }, new Matrix4().setPosition(origin))
-    expect(merged).toEqual(panels.flatMap((mesh) => drawnPoints(mesh, mesh.matrixWorld)))
+    const expected = panels.flatMap((mesh) => drawnPoints(mesh, mesh.matrixWorld))
+    expect(merged.slice(-expected.length)).toEqual(expected)
   })
 
   test('shows a mirrored object from the same side as before', () => {
@@ -338,7 +342,7 @@ describe('a set of merged objects', () => {
       const { index, attributes } = merged.geometry
       const places = Array.from(
         index!.array,
-        (vertex) => attributes['position']!.getX(vertex) + merged.position.x,
+        (vertex) => attributes['position']!.getX(vertex) + merged.matrixWorld.elements[12]!,
       )
       return [...new Set(places.map((place) => Math.round(place / 10) * 10))]
     }

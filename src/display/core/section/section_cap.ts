@@ -3,6 +3,7 @@ import { bendAt, leastBend } from '../../../base/geometry/bends.ts'
 import { fillPolygon } from '../../../base/geometry/polygon_filling.ts'
 import { isSolid } from '../../../base/model/object_kinds.ts'
 import type { CutFace, SectionSide } from '../../records.ts'
+import { placeOfMost } from '../place_of_most.ts'
 import { nestContours, type SectionArea } from './section_areas.ts'
 import { type Contour, cleanLoop, type Loop, polygonArea, traceContours } from './section_contours.ts'
 import { type PlaneFrame, type Point2, planeFrame, type SegmentGraph, segmentGraph } from './section_graph.ts'
@@ -37,9 +38,8 @@ export function* buildSectionCap(
   tolerance: number,
 ): Generator<void, SectionCap> {
   const segments = yield* collectSectionSegments(meshes, plane, tolerance)
-  const [first] = segments
-  if (!first) return { ...nothing, origin: new Vector3(), reason: 'no-intersections' }
-  const frame = planeFrame(plane, first.start)
+  if (segments.length === 0) return { ...nothing, origin: new Vector3(), reason: 'no-intersections' }
+  const frame = planeFrame(plane, placeOfMost(meshes))
   const graph = yield* segmentGraph(segments, frame, 2 * tolerance)
   const contours: Contour[][] = []
   for (const ofSolid of yield* traceContours(graph)) {
