@@ -1,5 +1,5 @@
 import { Box3, type Object3D, OrthographicCamera, type Plane, Vector3 } from 'three'
-import { unknownUnitMm } from '../base/geometry/units.ts'
+import { lengthUnit, unknownUnitMm } from '../base/geometry/units.ts'
 import type { NumberRange } from '../base/interaction/typed_number.ts'
 import type { ObjectSearchRecord } from '../base/model/object_search_record.ts'
 import type { LogicalAnnotation } from '../open_model/records.ts'
@@ -81,7 +81,7 @@ export function createSceneBounds({ session, opened, display }: App) {
     const millimeters = opened.millimetersPerModelUnit()
     const max = roundedUp(farthest * (millimeters ?? 1))
     const min = Math.min(shortestLength / (millimeters ? 1 : unknownUnitMm), max * shortestShare)
-    return { name, min, max, unit: millimeters ? 'mm' : '模型单位' }
+    return { name, min, max, unit: lengthUnit(millimeters) }
   }
 
   /**

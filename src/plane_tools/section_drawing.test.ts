@@ -10,10 +10,10 @@ afterEach(() => {
 })
 
 test.each([
-  ['millimetres', 2, false],
-  ['metres', 4, true],
-  ['no unit, as it may be one of metres', 0, true],
-])('a section plane of 3 × 3 in a model of %s', (_, unitCode, isPlaced) => {
+  ['millimetres', 2, false, 'mm'],
+  ['metres', 4, true, 'mm'],
+  ['no unit, as it may be one of metres', 0, true, '模型单位'],
+])('a section plane of 3 × 3 in a model of %s', (_, unitCode, isPlaced, depthUnit) => {
   const { app, openModel } = createWholeApp(() => {})
   const model = openModel(editedLayers, polysurface(1))
   model.userData.settings = { modelUnitSystem: { value: unitCode } }
@@ -27,6 +27,8 @@ test.each([
     app.session.shell.runningTool!.takeTap({} as PointerRecord)
   }
   expect(app.session.display.sectionPlanePlaced).toBe(isPlaced)
+  app.planeTools.syncSectionPanel()
+  expect(app.ui.sectionClippingDepthUnit.textContent).toBe(depthUnit)
 })
 
 test('a plane between two sheets parts them, also with something small left far away', () => {

@@ -1,3 +1,4 @@
+import { lengthUnit } from '../base/geometry/units.ts'
 import { readTypedNumber } from '../base/interaction/typed_number.ts'
 import { copyAsJson } from '../base/storage/stored_values.ts'
 import type { SectionSnapshot } from '../base/view/section_snapshot.ts'
@@ -95,6 +96,7 @@ export function createSectionPanel(
     ui.sectionClippingCustomDepth.checked = section.customDepth
     openWithText(ui.sectionClippingDepth, String(section.depthMillimeters || suggestedDepthMm))
     ui.sectionClippingDepth.disabled = !section.customDepth
+    ui.sectionClippingDepthUnit.textContent = lengthUnit(opened.millimetersPerModelUnit())
     ui.sectionClippingShowPlane.checked = section.viewportEnabled
     ui.sectionClippingCap.checked = section.capEnabled
     ui.sectionClippingEdges.checked = section.edgeEnabled

@@ -1,4 +1,5 @@
 import type { Point3 } from './points.ts'
+import { lengthUnit } from './units.ts'
 
 /** By the number of decimals. Making a format costs more than using it. What rounds to zero has no sign. */
 const formats = [0, 1, 2, 3, 4, 5, 6].map(
@@ -36,7 +37,7 @@ export function formatPointCoordinates(
   approximate = false,
 ): PointCoordinates {
   const [x, y, z] = point.map((coordinate) => coordinate * (unit ?? 1)) as [number, number, number]
-  const unitName = unit ? 'mm' : '模型单位'
+  const unitName = lengthUnit(unit)
   const texts = [x, y, z].map((value) => String(Number(value.toFixed(0)) || 0))
   return {
     lines: texts.map((text, axis) => `${'XYZ'[axis]}${approximate ? '≈' : '='}${text} ${unitName}`),

@@ -33,3 +33,6 @@ export const unknownUnitMm = 1000
 export function millimetersPerUnitCode(code: number | undefined): number | null {
   return MILLIMETERS_BY_UNIT_CODE[code ?? 0] ?? null
 }
+
+/** What lengths are read and typed in. `unit`: millimetres per model unit, null when unknown. */
+export const lengthUnit = (unit: number | null) => (unit ? 'mm' : '模型单位')

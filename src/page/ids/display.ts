@@ -13,6 +13,7 @@ export const displayElements = {
   sectionClippingFlip: 'input',
   sectionClippingCustomDepth: 'input',
   sectionClippingDepth: 'input',
+  sectionClippingDepthUnit: 'output',
   sectionClippingShowPlane: 'input',
   sectionClippingCap: 'input',
   sectionClippingEdges: 'input',

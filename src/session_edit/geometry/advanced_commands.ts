@@ -1,3 +1,4 @@
+import { lengthUnit } from '../../base/geometry/units.ts'
 import { setShown } from '../../page/elements/element_state.ts'
 import type { SelectionCommandOptions } from '../../selection/services.ts'
 import type { App, Module } from '../app.ts'
@@ -78,8 +79,7 @@ export function createAdvancedCommands(
     ui.geometryParameterCommand.textContent = texts.command
     ui.geometryParameterTitle.textContent = texts.title
     ui.geometryParameterSummary.textContent = texts.summary
-    const unit = opened.millimetersPerModelUnit() ? 'mm' : '模型单位'
-    ui.geometryParameterValueLabel.textContent = `距离（${unit}）`
+    ui.geometryParameterValueLabel.textContent = `距离（${lengthUnit(opened.millimetersPerModelUnit())}）`
     setShown(ui.geometryParameterValueField, !countsPoints)
     setShown(ui.geometryParameterCountField, countsPoints)
     shell.setDialogOpen(ui.geometryParameterDialog, true)

@@ -1,5 +1,6 @@
 import { type Matrix4, type Object3D, Vector3 } from 'three'
 import { formatMeasurementNumber } from '../../base/geometry/formats.ts'
+import { lengthUnit } from '../../base/geometry/units.ts'
 import type { NumberRange } from '../../base/interaction/typed_number.ts'
 import { viewTitles } from '../../base/view/view_names.ts'
 import { isShown, setPressed, setShown } from '../../page/elements/element_state.ts'
@@ -50,7 +51,6 @@ export function createPrecisionDialog(
       return
     }
     const unitScale = opened.millimetersPerModelUnit()
-    const lengthUnit = unitScale ? 'mm' : '模型单位'
     request = {
       handle,
       roots: transformTargets().roots,
@@ -58,9 +58,9 @@ export function createPrecisionDialog(
       isLocal: figure.isLocal,
       range: typedValueRange(mode, display.lengthRange(typedValueFields.translate.label)),
       unitScale,
-      unit: { translate: lengthUnit, rotate: '°', scale: '倍' }[mode],
+      unit: { translate: lengthUnit(unitScale), rotate: '°', scale: '倍' }[mode],
     }
-    fillDialog(request, lengthUnit)
+    fillDialog(request)
     ui.transformPrecisionDialog.setAttribute('aria-hidden', 'false')
     setShown(ui.transformPrecisionDialog, true)
     viewport.watch()
@@ -70,10 +70,7 @@ export function createPrecisionDialog(
     })
   }
 
-  function fillDialog(
-    { handle, startPivot, isLocal, range, unitScale, unit }: PrecisionRequest,
-    lengthUnit: string,
-  ) {
+  function fillDialog({ handle, startPivot, isLocal, range, unitScale, unit }: PrecisionRequest) {
     const { mode, axis } = handle
     const { quadViewActive, activeQuadView, singleViewPreset } = session.views
     const view = viewTitles[quadViewActive ? activeQuadView : singleViewPreset]
@@ -85,7 +82,7 @@ export function createPrecisionDialog(
     const { label, initial, placeholder } = typedValueFields[mode]
     ui.transformPrecisionTitle.textContent = `精确${modeWords[mode]} · ${axisWord(axis)}`
     ui.transformPrecisionContext.textContent = `${view} · ${isLocal ? '局部坐标' : '世界坐标'}`
-    ui.transformPrecisionPivot.textContent = `当前基点 X ${x} · Y ${y} · Z ${z} ${lengthUnit}`
+    ui.transformPrecisionPivot.textContent = `当前基点 X ${x} · Y ${y} · Z ${z} ${lengthUnit(unitScale)}`
     ui.transformPrecisionInputLabel.textContent = label
     ui.transformPrecisionUnit.textContent = unit
     Object.assign(ui.transformPrecisionInput, {
