@@ -277,8 +277,11 @@ export interface DisplayServices {
   /** True when a world point of an object lies on the kept side of the cut, or the cut does not concern it. */
   isKeptBySection(object: Object3D, point: Vector3): boolean
 
-  /** The same for a straight line, or a place on a face, of an object: what lies in the plane of the cut itself is cut away. */
+  /** The same for a straight line of an object: what lies in the plane of the cut itself is cut away. */
   isLineKeptBySection(object: Object3D, from: Vector3, to: Vector3): boolean
+
+  /** And for the place where a ray hits an object, as strictly. */
+  isHitKeptBySection(object: Object3D, point: Vector3): boolean
 
   /** True for something flat that lies in the plane of the cut, as what was drawn there does: it stays, whichever side is kept. */
   liesOnCut(object: Object3D): boolean

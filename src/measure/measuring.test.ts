@@ -401,7 +401,7 @@ function cutAlong({ app }: ReturnType<typeof startTool>, plane: Plane, ...solids
   })
   display.sectionPlaneState.enabled = true
   const isKept = (point: Vector3) => plane.distanceToPoint(point) > -1e-6
-  app.display.isKeptBySection = (_, point) => isKept(point)
+  app.display.isKeptBySection = app.display.isHitKeptBySection = (_, point) => isKept(point)
   app.display.isLineKeptBySection = (_, from, to) => isKept(from) || isKept(to)
 }
 

@@ -137,9 +137,7 @@ export function createPickRay(app: App, contexts: InteractionContexts) {
     raycaster.far = farthest
     const hits = raycaster.intersectObjects(targeted, false)
     raycaster.far = Number.POSITIVE_INFINITY
-    return sketchesBeforeWalls(
-      hits.filter(({ object, point }) => display.isLineKeptBySection(object, point, point)),
-    )
+    return sketchesBeforeWalls(hits.filter(({ object, point }) => display.isHitKeptBySection(object, point)))
   }
 
   return {

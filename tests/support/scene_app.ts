@@ -26,6 +26,7 @@ export function createSceneApp(...objects: Object3D[]) {
     boxKeptBySection: (_: Object3D, box: Box3) => box,
     isKeptBySection: () => true,
     isLineKeptBySection: () => true,
+    isHitKeptBySection: () => true,
     liesOnCut: () => false,
   })
   Object.assign(app.opened, { isSessionRemoved: () => false })

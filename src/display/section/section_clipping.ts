@@ -233,6 +233,7 @@ export function createSectionClipping(
     scheduleSectionRefresh,
     isKeptBySection,
     isLineKeptBySection,
+    isHitKeptBySection: (object: Object3D, point: Vector3) => isLineKeptBySection(object, point, point),
     liesOnCut: (object: Object3D) => flatInCut.has(object),
     isCutAway,
     boxKeptBySection,

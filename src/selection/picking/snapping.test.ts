@@ -385,7 +385,7 @@ test('on the cut of a column an angle is measured, though its foot shows at the 
   const plane = new Plane(new Vector3(0, 1, 0))
   Object.assign(display, { sectionCaps: [{ sides }], sectionClippingPlanes: [plane] })
   Object.assign(display.sectionPlaneState, { enabled: true })
-  app.display.isKeptBySection = (_, { y }) => y >= 0
+  app.display.isKeptBySection = app.display.isHitKeptBySection = (_, { y }) => y >= 0
   app.display.isLineKeptBySection = (_, from, to) => from.y >= 0 || to.y >= 0
   const points: (readonly number[])[] = []
   Object.assign(shell, { runningTool: { mode: 'angle', measures: 'angle', points } })
