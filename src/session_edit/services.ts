@@ -199,10 +199,10 @@ export interface SessionEditServices {
 
   // Commands on the selection
 
-  /** True when the selection holds curves. */
+  /** True when the selection holds curves to be edited: none as soon as any of it is locked. */
   hasSelectedCurves(): boolean
 
-  /** True when the selection holds lines or meshes. */
+  /** True when the selection holds lines or meshes to be looked at, locked ones too. */
   hasSelectedCurvesOrMeshes(): boolean
 
   /** Shows or hides the direction arrows of the selection. */
