@@ -31,10 +31,15 @@ test.each([
   expect(app.ui.sectionClippingDepthUnit.textContent).toBe(depthUnit)
 })
 
-test('a plane between two sheets parts them, also with something small left far away', () => {
+test.each([
+  ['something small was left', 1, {}],
+  ['much is hidden', 4, { visible: false }],
+])('a plane between sheets parts them, also where %s far away', (_, count, attributes) => {
   const { app, openModel } = createWholeApp(() => {})
-  const sheets = [0, 0.1].map((height) => polysurface(1).translateX(3e6).translateZ(height))
-  openModel(editedLayers, polysurface(1), ...sheets)
+  const sheets = [0, 0.1, 0.2, 0.3].map((height) => polysurface(1).translateX(3e6).translateZ(height))
+  const far = Array.from({ length: count }, () => polysurface(1))
+  for (const { userData } of far) Object.assign(userData.attributes, attributes)
+  openModel(editedLayers, ...far, ...sheets)
   app.planeTools.restoreSectionPlane({
     created: true,
     state: { enabled: true },
@@ -42,5 +47,5 @@ test('a plane between two sheets parts them, also with something small left far 
     quaternion: [0, 0, 0, 1],
     scale: [2, 2, 1],
   })
-  expect(sheets.map(app.display.isCutAway)).toEqual([true, false])
+  expect(sheets.map(app.display.isCutAway)).toEqual([true, false, false, false])
 })

@@ -30,6 +30,8 @@ export function createSectionClipping(
   const textPlace = new Vector3()
   /** Flat things in the plane of the cut are on neither of its sides. */
   let flatInCut = new Set<Object3D>()
+  /** As it was when the planes were placed. */
+  let samePlace = 0
   let refreshFrame = 0
 
   function applySectionClipping() {
@@ -130,13 +132,12 @@ export function createSectionClipping(
     const { sectionPlaneHandle: handle, sectionClippingPlanes } = state
     const normal = new Vector3(0, 0, 1).applyQuaternion(handle.quaternion)
     const unit = opened.millimetersPerModelUnit() ?? 1
-    const beside = samePlaceIn(state.modelBounds)
-    const planes = sectionClipPlanes(handle.position, normal, state.sectionPlaneState, unit, beside)
+    samePlace = samePlaceIn(state.modelBounds, display.currentVisibleBounds({ withCutAway: true }))
+    const planes = sectionClipPlanes(handle.position, normal, state.sectionPlaneState, unit, samePlace)
     sectionClippingPlanes.splice(0, sectionClippingPlanes.length, ...planes)
   }
 
   function flatIn(objects: Iterable<Object3D>): Set<Object3D> {
-    const samePlace = samePlaceIn(state.modelBounds)
     const flat = new Set<Object3D>()
     for (const object of objects) {
       if (isTextLabel(object)) continue
@@ -200,7 +201,6 @@ export function createSectionClipping(
     if (!state.sectionCutObjects.has(object)) return true
     // Nobody can read half a text: it is there or not.
     const decisive = isTextLabel(object) ? textPlace.setFromMatrixPosition(object.matrixWorld) : point
-    const samePlace = samePlaceIn(state.modelBounds)
     return state.sectionClippingPlanes.every(
       (plane) => plane.distanceToPoint(decisive) >= 0 || liesIn(plane, decisive, samePlace),
     )

@@ -6,9 +6,14 @@ import { halfExtentAlong } from '../../../base/view/camera_math.ts'
 
 /** Of the model's size: points that are closer to each other are one point. */
 const samePlaceShare = 1e-7
+/** Of the size of what is visible: nobody sees less. Much may be hidden far away. */
+const unseenShare = 1e-5
 
-export const samePlaceIn = (model: Box3) =>
-  Math.max(samePlaceShare * model.getSize(new Vector3()).length(), samePlaceShare)
+/** Stays the same while parts of a model are hidden or isolated: what was drawn on a cut must go on lying in it. */
+export const samePlaceIn = (model: Box3, visible: Box3) =>
+  Math.max(Math.min(samePlaceShare * diagonalOf(model), unseenShare * diagonalOf(visible)), samePlaceShare)
+
+const diagonalOf = (box: Box3) => box.getSize(new Vector3()).length()
 
 /** Rounding, and the cut that runs beside its plane, take what lies in the plane of a cut so many times as far away from it. */
 const mostBeside = 4
