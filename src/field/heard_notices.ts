@@ -25,6 +25,7 @@ export function hearNotices({ session, notices, markList, markupTools, field, op
   })
   notices.hear('filtersCleared', () => field.emptyFilterFields())
   notices.hear('selectionChanged', () => field.followSelection())
+  notices.hear('lockedFound', (roots) => field.followLocked(roots))
   notices.hear('marksTouched', () => field.claimMarks())
   notices.hear('componentsChanged', () => field.scheduleSearchIndexBuild())
   notices.hear('objectsMoved', (roots) => field.renumberMoved(roots))

@@ -33,6 +33,9 @@ export interface FieldParts extends FieldServices {
    */
   followSelection(): void
 
+  /** Before a locked component is shown: what was marked and noted for another one goes. */
+  followLocked(roots: readonly Object3D[]): void
+
   /** Before one of the four views takes the place of the single one: what was drawn over that goes, and waits in the list. */
   putAsideSingleView(): void
 

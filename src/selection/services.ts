@@ -235,6 +235,12 @@ export interface SelectionServices {
    */
   showSelection(): boolean
 
+  /**
+   * Before the view goes to objects that can't be selected: nothing speaks of what was selected any more. Answers what became of
+   * the selection.
+   */
+  leaveSelectionFor(roots: readonly Object3D[]): string
+
   /** The same for objects that can't be selected: a frame shows them for a moment. */
   showLocked(roots: readonly Object3D[]): boolean
 

@@ -15,13 +15,22 @@ const thinnest = 0.02
 
 /** Shows what was looked for: half of a building's panels are on its far side. */
 export function createShownSelection(app: App, ray: PickRay) {
-  const { session, opened, navigation, selection, views } = app
+  const { session, opened, navigation, selection, views, notices } = app
   const { isSeenThrough, hidesWhatIsBehind } = createSight(app, ray)
 
   function showSelection(): boolean {
     selection.zoomToSelection()
     const box = selection.seenSelectionBounds()
     return !box || turnTo(box, session.opened.selectedMembers)
+  }
+
+  function leaveSelectionFor(roots: readonly Object3D[]): string {
+    const found = new Set(roots.flatMap(opened.collectDrawableObjects))
+    // What was locked while it was selected still is.
+    const isAnotherSelected = [...session.opened.selectedMembers].some((member) => !found.has(member))
+    if (isAnotherSelected) selection.clearSelection()
+    notices.tell('lockedFound', roots)
+    return isAnotherSelected ? '原选择已取消' : '没有改变选择'
   }
 
   function showLocked(roots: readonly Object3D[]): boolean {
@@ -78,7 +87,7 @@ export function createShownSelection(app: App, ray: PickRay) {
     return [...before].filter((object) => !members.has(object)).length
   }
 
-  return { showSelection, showLocked } satisfies Module
+  return { showSelection, leaveSelectionFor, showLocked } satisfies Module
 }
 
 const eyeSide = (camera: Camera) => camera.getWorldDirection(new Vector3()).negate()

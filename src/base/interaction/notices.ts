@@ -138,6 +138,9 @@ export interface NoticeTable {
   /** What the page says about the selection is written anew: it changed, or what is selected did. */
   selectionDescribed: []
 
+  /** The view goes to objects that can't be selected, and leaves what was worked on. */
+  lockedFound: [roots: readonly Object3D[]]
+
   /** A command begins or ends to wait for its selection. */
   waitingCommandChanged: []
 

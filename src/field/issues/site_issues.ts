@@ -304,6 +304,7 @@ export function createSiteIssues(app: App, markedViews = app.markupTools.markedV
     claimNote: unsaved.claimNote,
     claimRestoredMarks: unsaved.claimRestoredMarks,
     followSelection: unsaved.followSelection,
+    followLocked: unsaved.followLocked,
     followView: unsaved.followView,
     returnMarkups,
     putAsideSingleView: unsaved.putAsideSingleView,

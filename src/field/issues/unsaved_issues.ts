@@ -1,4 +1,6 @@
+import type { Object3D } from 'three'
 import { isFixedOnScreen, type MarkedComponent, type MarkupRecord } from '../../base/markup/markup_record.ts'
+import { idInModel } from '../../base/model/id_in_model.ts'
 import type { ViewKey } from '../../base/view/view_keys.ts'
 import { isSameView, reshapeView } from '../../mark_list/core/issue_view.ts'
 import { moveWithView } from '../../mark_list/core/markup_shape.ts'
@@ -52,13 +54,23 @@ export function createUnsavedIssues(app: App, markedViews: MarkedViews) {
     if (!id) return
     const isSelected = selectedNow(app)
     passOnWhatIsAboutSeveral(selected, isSelected)
-    if (putAside(isSelected)) shell.showToast('上一个问题的标记已收起，可在“现场”中查看')
+    putAsideOthers(isSelected)
     const isNext = id !== followedId
     followedId = id
     if (state.isIssueComingBack) return
     const isKept = state.unsavedIssues.some(({ objectId }) => objectId === id)
     if (bringBackAbout(id)) shell.showToast('该构件未保存的标记和备注已回到画面')
     else if (isKept && isNext) shell.showToast('该构件有未保存的标记，可在“现场”中查看')
+  }
+
+  function followLocked(roots: readonly Object3D[]) {
+    const ids = new Set(roots.map(idInModel))
+    putAsideOthers(({ id }) => ids.has(id))
+    followedId = ''
+  }
+
+  function putAsideOthers(isMeant: (component: MarkedComponent) => boolean) {
+    if (putAside(isMeant)) shell.showToast('上一个问题的标记已收起，可在“现场”中查看')
   }
 
   /** All that is kept for a component and points at it in this view. Answers whether there was any. */
@@ -294,6 +306,7 @@ export function createUnsavedIssues(app: App, markedViews: MarkedViews) {
     claimNote,
     claimRestoredMarks,
     followSelection,
+    followLocked,
     followView,
     unseenIssues,
     putAside,

@@ -1,6 +1,8 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
-import { editedLayers, polysurface } from '../../../tests/support/edited_model.ts'
+import { editedLayers, polysurface, text } from '../../../tests/support/edited_model.ts'
 import { createWholeApp, stubPage } from '../../../tests/support/whole_app.ts'
+import type { App } from '../../app.ts'
+import { componentInQuestion } from '../selected_component.ts'
 
 beforeEach(stubPage)
 afterEach(() => {
@@ -30,4 +32,39 @@ test('a panel that the names of a large model alone do not give is listed once i
   app.selection.selectObject(panels[0]!, '')
   vi.runAllTimers()
   expect([listed, app.session.opened.primarySelectedObject]).toEqual([['GB-2'], panels[0]])
+})
+
+function findPanel({ ui, field }: App, number: string) {
+  Object.assign(ui.boardSearch, { value: number })
+  field.runFieldSearch()
+}
+
+test.each<[way: string, go: (app: App, label: string) => void]>([
+  ['panel', (app) => findPanel(app, 'GB-2')],
+  ['text', ({ edit }, label) => edit.locateTextRecord(label)],
+])('who goes to a locked %s speaks of the former panel no more', (_, go) => {
+  const { app, openModel } = createWholeApp(() => {})
+  const panels = ['GB-1', 'GB-2'].map((name) => {
+    const panel = polysurface(1)
+    Object.assign(panel.userData['attributes'], { name, id: name })
+    return panel
+  })
+  const label = text('A', 1)
+  openModel(editedLayers, ...panels, label)
+  for (const locked of [panels[1]!, label]) app.opened.setLockOverride(locked, true)
+  const note = (words: string) => {
+    app.ui.issueNote.value = words
+    app.field.claimNote()
+  }
+  const spokenOf = () => [app.session.opened.primarySelectedObject, app.ui.issueNote.value]
+  findPanel(app, 'GB-1')
+  note('缝隙')
+  app.layerTools.toggleSelectionLock()
+  findPanel(app, 'GB-1')
+  expect(spokenOf()).toEqual([panels[0], '缝隙'])
+  go(app, label.uuid)
+  expect(spokenOf()).toEqual([null, ''])
+  expect(app.session.field.unsavedIssues).toMatchObject([{ objectName: 'GB-1', note: '缝隙' }])
+  note('划伤')
+  expect(componentInQuestion(app)).toBeNull()
 })

@@ -105,10 +105,11 @@ export function createFieldPanel(app: App) {
         shell.showToast(note || notice)
         return
       }
-      const isSeen = isLocked ? selection.showLocked(item?.roots ?? []) : selection.showSelection()
+      const roots = item?.roots ?? []
+      const locked = isLocked ? `已定位锁定的构件，${selection.leaveSelectionFor(roots)}` : ''
+      const isSeen = isLocked ? selection.showLocked(roots) : selection.showSelection()
       if (!isLocked) field.followSelection()
       const hint = note || (isSeen ? '' : '该构件被其他构件挡住，点“其他半透明”即可看到')
-      const locked = isLocked ? '已定位锁定的构件，没有改变选择' : ''
       if (locked || hint) shell.showToast([locked, hint].filter(Boolean).join('；'))
     }
   }

@@ -77,6 +77,7 @@ export function createTextReplaceHost(
     const owner = textOwners().get(id)
     if (!owner) return refused('该文字对象已经变化，请重新查找。')
     const { text, kind, hidden, locked } = recordOf(owner)
+    const selectionNote = locked && !hidden ? selection.leaveSelectionFor([owner]) : ''
     if (!hidden && !locked) {
       selection.selectObject(owner, text)
       selection.showSelection()
@@ -89,7 +90,7 @@ export function createTextReplaceHost(
     navigation.pointOut(box)
     if (hidden) return refused(`${opened.whyHidden(opened.collectDrawableObjects(owner))}。`)
     const name = kind === 'textdot' ? '注解点' : '文字'
-    return { ok: true, notice: `已定位锁定的${name}，没有改变选择。` }
+    return { ok: true, notice: `已定位锁定的${name}，${selectionNote}。` }
   }
 
   function selectTextRecords(ids: readonly string[]): TextHostAnswer {
