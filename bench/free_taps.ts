@@ -6,6 +6,7 @@ import { facadeFile, practiceModels } from '../tests/support/fixtures.ts'
 import { type Point, startPhone, type Viewer } from '../tests/support/page_driver.ts'
 import { type Area, readProjection, type WatchedWindow, watchCameras } from './measuring/cameras.ts'
 import { createRandom } from './random.ts'
+import { tapInTurn } from './taps_in_turn.ts'
 
 const fromPractice = [
   'city_solids',
@@ -88,7 +89,7 @@ export async function measureFreeTaps(part: string): Promise<Record<string, stri
 }
 
 async function drawLines(viewer: Viewer, view: string, random: () => number) {
-  const { page, touch } = viewer
+  const { page } = viewer
   await views[view]!(viewer)
   await press(viewer, '#outputButton', '#outputModelTab', '[data-drawing-tool="line-segment"]')
   await page.waitForTimeout(1500)
@@ -114,10 +115,7 @@ async function drawLines(viewer: Viewer, view: string, random: () => number) {
     const start = placeWhere((place) => !isFree(place))
     const end = placeWhere(isFree)
     if (!start || !end) break
-    for (const place of [start, end]) {
-      await touch('touchStart', [place])
-      await touch('touchEnd', [])
-    }
+    await tapInTurn(viewer, [start, end])
     const line = await readLine(viewer)
     if (!line) taken.push('refused')
     else {

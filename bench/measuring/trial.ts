@@ -1,6 +1,7 @@
 import type { Point3 } from '../../src/base/geometry/points.ts'
 import { type Phone, type Point, startPhone, type Viewer } from '../../tests/support/page_driver.ts'
 import { createRandom } from '../random.ts'
+import { tapInTurn } from '../taps_in_turn.ts'
 import { type Area, readProjection, watchCameras } from './cameras.ts'
 import { type KnownSize, type MeasuringTool, type Scene, scenes } from './scenes.ts'
 
@@ -224,12 +225,10 @@ const within = ({ x, y, width, height }: Area, point: Point, reach: number): Poi
 })
 
 /** What the page says to the taps. */
-async function measure({ page, touch }: Viewer, places: readonly Point[]): Promise<string> {
+async function measure(viewer: Viewer, places: readonly Point[]): Promise<string> {
+  const { page } = viewer
   await page.locator('#toast').evaluate((toast) => toast.replaceChildren())
-  for (const place of places) {
-    await touch('touchStart', [place])
-    await touch('touchEnd', [])
-  }
+  await tapInTurn(viewer, places)
   const told = ((await page.textContent('#toast')) ?? '').replaceAll('\u00a0', ' ')
   while (await page.isVisible('#undoDrawingStep')) await page.tap('#undoDrawingStep')
   // With hundreds of marks the page would draw more slowly from tap to tap.

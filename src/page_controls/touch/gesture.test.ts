@@ -42,6 +42,9 @@ describe.each(['single', 'iso'] as const)('in the view "%s"', (view) => {
     ['a tap', 'down 1, up 1', 'point'],
     ['a trembling tap', 'down 1, move 1 to 12, up 1 at 12', 'point'],
     ['a finger that takes its time', 'down 1, wait 600, up 1', 'point'],
+    ['a double tap', 'down 1, up 1, wait 200, down 2 at 20, up 2 at 20', 'point'],
+    ['two quick taps apart from each other', 'down 1, up 1, down 2 at 40, up 2 at 40', 'point,point'],
+    ['two taps at one place', 'down 1, up 1, wait 400, down 2, up 2', 'point,point'],
     ['a drag', 'down 1, move 1 to 13, move 1 to 0, up 1', ''],
     ['a flick, heard only at its end', 'down 1, up 1 at 40', ''],
     ['two fingers', 'down 1, down 2, up 1, up 2', ''],
@@ -147,6 +150,6 @@ test.each([
   views.activeQuadView = 'front'
   app.navigation.activateQuadView = (activeQuadView) => void Object.assign(views, { activeQuadView })
   Object.assign(app.session.shell.runningTool!, { points })
-  play('down 1, up 1, down 2, up 2')
+  play('down 1, up 1, wait 400, down 2, up 2')
   expect(arrived.join()).toBe(arrives)
 })

@@ -1,9 +1,26 @@
-import type { PointerLike, PointerSample } from '../../base/interaction/pointer_samples.ts'
+import { isSecondTap, type TapPlace } from '../../base/interaction/double_tap.ts'
+import {
+  eventTimestamp,
+  type PointerLike,
+  type PointerSample,
+} from '../../base/interaction/pointer_samples.ts'
 import type { ViewportKey } from '../../base/view/view_keys.ts'
 import type { App } from '../app.ts'
 
 /** A clean tap goes to the pick of a workplane, to the tool that runs, or to the selection. */
 export function createTapRouting({ session, shell, selection, planeTools }: App) {
+  let lastPointTap: TapPlace | null = null
+
+  /** A double tap means one point: its second one would lie across a joint, or on whatever else is near. */
+  function repeatsPoint(tap: PointerSample): boolean {
+    const { runningTool } = session.shell
+    const takesPoints = runningTool ? !runningTool.drag : session.selection.workplanePickMode !== ''
+    if (!takesPoints) return false
+    const last = lastPointTap
+    lastPointTap = { time: eventTimestamp(tap), x: tap.clientX, y: tap.clientY }
+    return last !== null && isSecondTap(last, lastPointTap)
+  }
+
   /** True when a tool runs: it takes every tap, also one that it can't use. */
   function offerToTool(tap: PointerSample): boolean {
     const tool = session.shell.runningTool
@@ -21,6 +38,7 @@ export function createTapRouting({ session, shell, selection, planeTools }: App)
   function routeTap(tap: PointerSample, view: ViewportKey) {
     if (view !== 'single' && view !== session.views.activeQuadView) return
     shell.guardAgainstOwnClick(tap)
+    if (repeatsPoint(tap)) return
     if (offerToWorkplanePick(tap)) shell.endDoubleTap()
     else if (!offerToTool(tap)) selectAt(tap, view)
   }
