@@ -4,7 +4,14 @@ import { idInModel } from '../base/model/id_in_model.ts'
 import type { App } from './app.ts'
 
 /** What was looked for must show: filters that hide it give way. Answers what the user should know about it, if anything. */
-export function reveal({ opened, layerTools, display }: App, members: readonly Object3D[]): string {
+export function reveal(app: App, members: readonly Object3D[]): string {
+  const note = show(app, members)
+  // Of a group that was hidden altogether, some may be hidden still.
+  if (note) app.selection.keepWithinReach()
+  return note
+}
+
+function show({ opened, layerTools, display }: App, members: readonly Object3D[]): string {
   const isSeen = () => members.some(opened.isVisibleInModel)
   if (isSeen()) return ''
   display.clearFilters()
@@ -50,7 +57,9 @@ export function selectedComponent({ session, opened, selection }: App): MarkedCo
 export function selectedNow({ session }: App): (component: MarkedComponent) => boolean {
   let ids: Set<string> | undefined
   return ({ id }) => {
-    ids ??= new Set(session.opened.selectionItems.flatMap(({ roots }) => roots.map(idInModel)))
+    ids ??= new Set(
+      session.opened.selectionItems.flatMap(({ root, roots }) => [root, ...roots].map(idInModel)),
+    )
     return ids.has(id)
   }
 }

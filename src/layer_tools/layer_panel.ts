@@ -177,7 +177,8 @@ export function createLayerPanel(app: App) {
 
   function deselectHidden() {
     const isSeen = ({ members }: SelectionItem) => members.some(opened.isVisibleInModel)
-    if (!selection.currentSelectionItems().every(isSeen)) selection.clearSelection()
+    if (selection.currentSelectionItems().every(isSeen)) selection.keepWithinReach()
+    else selection.clearSelection()
   }
 
   function toggleLocked(index: number) {

@@ -6,14 +6,15 @@ export function createObjectLocks(app: App) {
   const { session, shell, opened } = app
 
   function toggleSelectionLock() {
-    const { primarySelectedObject, selectedMembers } = session.opened
-    if (!primarySelectedObject || selectedMembers.size === 0) {
+    const { selectionItems, selectedMembers } = session.opened
+    if (selectedMembers.size === 0) {
       shell.showToast('请先选择一个构件')
       return
     }
     const members = [...selectedMembers]
     const lock = !opened.withPassCache(() => members.every(opened.isEffectivelyLocked))
-    for (const object of [primarySelectedObject, ...members]) opened.setLockOverride(object, lock)
+    const roots = selectionItems.flatMap((item) => item.roots)
+    for (const object of [...roots, ...members]) opened.setLockOverride(object, lock)
     refreshAfterLockChange(app)
     if (lock) shell.showToast('当前构件已锁定并显示为深灰色')
     else if (opened.withPassCache(() => members.some(opened.isEffectivelyLocked))) {

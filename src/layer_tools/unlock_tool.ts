@@ -88,7 +88,7 @@ export function createUnlockTool(app: App) {
     const plan = planUnlockByHit({
       model: state.currentModel!,
       hitObject,
-      selectionItem: selection.resolveSelectionItem(hitObject),
+      selectionItem: selection.resolveWhole(hitObject),
       isSourceLocked: opened.isObjectLocked,
       isLayerLocked: (object) => opened.layerIndicesOf(object).some(opened.isLayerLocked),
     })

@@ -128,6 +128,33 @@ const ways: [way: string, marked: string, mark: (site: Site) => unknown][] = [
   ['a tap on a group of the file', 'left right', ({ tap }) => tap('right')],
   ['a tap on a group of the user', 'lamp note', ({ tap }) => tap('lamp')],
   ['a tap on joined surfaces', 'roof eaves', ({ tap }) => tap('eaves')],
+  [
+    'a tap on a group of the file with a locked object',
+    'left',
+    ({ app, objects, tap }) => {
+      app.opened.setLockOverride(objects.get('right')!, true)
+      tap('left')
+    },
+  ],
+  [
+    'a tap on a group of the file whose first object is hidden',
+    'right',
+    ({ app, objects, tap }) => {
+      app.opened.setHidden(objects.get('left')!, true)
+      app.display.runVisibilityPass()
+      tap('right')
+    },
+  ],
+  [
+    'a tap on joined surfaces, one of which is hidden with its layer afterwards',
+    'roof',
+    ({ app, tap }) => {
+      tap('eaves')
+      app.opened.setLayerShown(1, false)
+      app.display.runVisibilityPass()
+      app.layerTools.deselectHidden()
+    },
+  ],
   ['a tap on a part', '面1', ({ tap }) => tap('slab')],
   [
     'taps that add',

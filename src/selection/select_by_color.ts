@@ -61,10 +61,14 @@ export function createSelectByColor(app: App, { isSeen }: SelectableObjects) {
         ? selection.isAttachedToModel(object) && !isReplaced(object)
         : isSeen(object)
       if (!isThere || !colorWithinTolerance(objectDisplayColor(object), color, tolerance)) continue
+      if (opened.isEffectivelyLocked(object)) {
+        skippedLocked++
+        continue
+      }
       if (!judged.has(object)) {
-        const item = selection.resolveSelectionItem(object)
+        const item = includeHidden ? selection.resolveWhole(object) : selection.resolveSelectionItem(object)
         if (!item) continue
-        const locked = [item.root, ...item.members].some(opened.isEffectivelyLocked)
+        const locked = [...item.roots, ...item.members].some(opened.isEffectivelyLocked)
         for (const member of [object, ...item.members]) judged.set(member, locked)
         if (!locked) items.push(item)
       }

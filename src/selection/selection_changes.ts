@@ -22,12 +22,13 @@ export function createSelectionChanges(
   ) {
     notices.tell('selectionChanges')
     if (!opened.isDescendantOf(object, session.opened.currentModel)) return
-    if (opened.isEffectivelyLocked(object)) {
+    const item = itemBelow(object, componentRecord)
+    if (!item) return
+    if (opened.isEffectivelyLocked(item.hitObject)) {
       shell.showToast('该对象或所在图层已锁定，请先解锁')
       return
     }
-    const item = itemBelow(object, componentRecord)
-    if (!item || isRefusedByFilter(item)) return
+    if (isRefusedByFilter(item)) return
     const waitsForSeveral = (session.selection.pendingCommand?.minimum ?? 0) > 1
     if (waitsForSeveral) selection.toggleInSelection(object, componentRecord)
     else if (additiveOnly) selection.addItemContinuously(item)

@@ -62,12 +62,17 @@ export function createSelectionDetails(
     const kind = state.selectionKind
     const showsCount = several || summary.selectionCount > 1 || kind !== ''
     ui.objectInfoTitle.textContent = showsCount ? countTitle(summary) : opened.objectDisplayName(primary)
-    const kinds = typeCountText(summary) || '暂未识别物件类型'
+    const kinds = [typeCountText(summary) || '暂未识别物件类型', ...leftOutNote()].join(' · ')
     // What is noted now is about the one that was tapped last.
     const meant = state.selectionItems.length > 1 ? `${selection.nameSelection()} · ` : ''
     ui.objectInfoLine.textContent = showsCount ? meant + kinds : placeAndType(primary)
     ui.objectInfo.classList.toggle('is-multi', showsCount)
     setShown(ui.objectInfo, true)
+  }
+
+  function leftOutNote(): string[] {
+    const count = state.selectionItems.reduce((sum, { leftOut }) => sum + leftOut.length, 0)
+    return count > 0 ? [`组内另有 ${count} 个隐藏或锁定，未选中`] : []
   }
 
   /** On a narrow phone the end is cut off: what people look for comes first. */
@@ -112,6 +117,7 @@ export function createSelectionDetails(
       `已选 ${objectCount} 个物件${grouped ? `（${groupCount} 组）` : ''}`,
       `物件类型：${typeCountText(summary) || '暂未识别'}`,
       ...(grouped ? [`群组：${groupCount} 组 · 组内实际物件：${groupObjectCount} 个`] : []),
+      ...leftOutNote(),
       lockLine(locked),
     ]
   }
@@ -155,9 +161,12 @@ export function createSelectionDetails(
     return [...lines, ...describers.flatMap((describe) => describe(measuredRoots(primary)))]
   }
 
-  /** A group of the file is one item without roots of its own; its component knows the objects. */
+  /** Of a placed block the component knows the parts; of a group also those that are not selected with it. */
   function measuredRoots(primary: Object3D): readonly Object3D[] {
-    const candidates = [state.selectionRoots, state.selectedComponentRecord?.objects ?? []]
+    const [item] = state.selectionItems
+    const parts =
+      item?.groupingKind === 'rhino-component' ? item.roots : state.selectedComponentRecord?.objects
+    const candidates = [state.selectionRoots, parts ?? []]
     return candidates.find((roots) => roots.length > 0) ?? [primary]
   }
 

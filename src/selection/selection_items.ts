@@ -7,8 +7,47 @@ import type { App, Module } from './app.ts'
 import { createSelectionItem } from './core/selection_item.ts'
 
 /** Climbs from the object that was hit to the thing that the user means. */
-export function createSelectionItems({ session, opened }: App) {
+export function createSelectionItems({ session, opened, selection }: App) {
   function resolveSelectionItem(
+    hit: Object3D | null | undefined,
+    componentRecord: FieldComponentRecord | null = null,
+  ): SelectionItem | null {
+    const whole = resolveWhole(hit, componentRecord)
+    return whole && partWithinReach(whole)
+  }
+
+  /** Who selects a group means what is seen and free of it. Where nothing is, all of it is looked for, or unlocked. */
+  function partWithinReach(item: SelectionItem): SelectionItem {
+    if (item.roots.length === 1) return item
+    const roots = opened.withPassCache(() => item.roots.filter(isWithinReach))
+    if (roots.length === 0 || roots.length === item.roots.length) return item
+    const within = new Set(roots)
+    const leftOut = item.roots.filter((root) => !within.has(root))
+    const members = drawablesOf(roots)
+    const isHitWithin = nearest(item.hitObject, (node) => within.has(node)) !== null
+    return {
+      ...item,
+      roots,
+      members,
+      leftOut: [...item.leftOut, ...leftOut],
+      hitObject: isHitWithin ? item.hitObject : members[0]!,
+    }
+  }
+
+  /** A block is one object and stays whole, also where some of it is hidden or locked. */
+  const isWithinReach = (root: Object3D) =>
+    opened
+      .collectDrawableObjects(root)
+      .some((part) => opened.isVisibleInModel(part) && !opened.isEffectivelyLocked(part))
+
+  function keepWithinReach() {
+    const items = selection.currentSelectionItems()
+    const kept = items.map(partWithinReach)
+    if (kept.every((item, index) => item === items[index])) return
+    selection.selectItems(kept, session.opened.selectionKind, { preserveView: true })
+  }
+
+  function resolveWhole(
     hit: Object3D | null | undefined,
     componentRecord: FieldComponentRecord | null = null,
   ): SelectionItem | null {
@@ -21,7 +60,7 @@ export function createSelectionItems({ session, opened }: App) {
 
   /** What the hit stands for within its group: the object or its block, where a tap would select them all. */
   function resolveWithoutGroup(hit: Object3D): SelectionItem | null {
-    const whole = resolveSelectionItem(hit)
+    const whole = resolveWhole(hit)
     if (!whole || whole.roots.length === 1) return whole
     const root = nearest(hit, (node) => whole.roots.includes(node)) ?? hit
     return item(hit, { root, members: opened.collectDrawableObjects(root), groupingKind: 'group-member' })
@@ -205,6 +244,8 @@ export function createSelectionItems({ session, opened }: App) {
 
   return {
     resolveSelectionItem,
+    resolveWhole,
+    keepWithinReach,
     resolveWithoutGroup,
     resolveAgain,
     isAttachedToModel,

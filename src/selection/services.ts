@@ -59,8 +59,11 @@ export interface SelectionServices {
 
   // The selection
 
-  /** What a hit object stands for: itself, its block instance, its group. */
+  /** What a hit object stands for: itself, its block instance, what is seen and free of its group. */
   resolveSelectionItem(object: Object3D, componentRecord?: FieldComponentRecord | null): SelectionItem | null
+
+  /** The same, with what is hidden or locked in its group. */
+  resolveWhole(object: Object3D): SelectionItem | null
 
   /** The same, but of a group only the one that was hit. */
   resolveWithoutGroup(object: Object3D): SelectionItem | null
@@ -81,6 +84,9 @@ export interface SelectionServices {
   ): void
 
   clearSelection(options?: { preserveSectionPlane?: boolean; rememberPrevious?: boolean }): void
+
+  /** Selected groups let go of what was hidden or locked since. */
+  keepWithinReach(): void
 
   /** A copy of the selected items. */
   currentSelectionItems(): SelectionItem[]

@@ -15,9 +15,12 @@ export type GroupingKind =
 /** One thing the user means by a tap: an object, a block instance, a group. Items with the same key are the same. */
 export interface SelectionItem {
   readonly key: unknown
+  /** What it is known by: the first object of a group, also of one that is selected without it. */
   readonly root: Object3D
   /** At least one; several for groups. */
   readonly roots: readonly Object3D[]
+  /** Of a group, what is not selected with it: it was hidden or locked. */
+  readonly leftOut: readonly Object3D[]
   /** The drawable objects that are highlighted; never empty. */
   readonly members: readonly Object3D[]
   readonly componentRecord: FieldComponentRecord | null

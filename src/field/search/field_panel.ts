@@ -92,7 +92,7 @@ export function createFieldPanel(app: App) {
       shell.showToast('该构件已在本次查看中删除或炸开，请重新搜索')
     } else {
       const item = selection.resolveSelectionItem(object, component)
-      const isLocked = opened.isEffectivelyLocked(object)
+      const isLocked = opened.isEffectivelyLocked(item?.hitObject)
       // Whatever was typed to find it, a component keeps its name.
       if (!isLocked) selection.selectObject(object, component ? '' : name, component)
       const members = item?.members ?? []

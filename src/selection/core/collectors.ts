@@ -17,12 +17,19 @@ export function collectSelectableItems(
   { isVisible, itemOf, isLocked, isAllowed }: SelectableReaders,
 ): { items: SelectionItem[]; skippedLocked: number } {
   const items = new Map<unknown, SelectionItem>()
+  /** What belongs to an item that was found: a group is resolved once, not for each of its members. */
+  const known = new Set<Object3D>()
   let skippedLocked = 0
   for (const object of objects) {
-    const item = isVisible(object) ? itemOf(object) : null
-    if (!item) continue
-    if (isLocked(object) || isLocked(item.root)) skippedLocked++
-    else if (!items.has(item.key) && isAllowed(item.hitObject)) items.set(item.key, item)
+    if (!isVisible(object)) continue
+    if (isLocked(object)) skippedLocked++
+    else if (!known.has(object) && isAllowed(object)) {
+      const item = itemOf(object)
+      if (!item) continue
+      if (item.roots.some(isLocked)) skippedLocked++
+      else items.set(item.key, item)
+      for (const member of item.members) known.add(member)
+    }
   }
   return { items: [...items.values()], skippedLocked }
 }

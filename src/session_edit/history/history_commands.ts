@@ -181,7 +181,8 @@ export function createHistoryCommands(
       const item = selection.resolveSelectionItem(object)
       if (!item) continue
       items.set(item.key, item)
-      if (item.roots.length > 1) for (const root of item.roots) covered.add(root)
+      if (item.roots.length + item.leftOut.length > 1)
+        for (const root of [...item.roots, ...item.leftOut]) covered.add(root)
     }
     return [...items.values()]
   }

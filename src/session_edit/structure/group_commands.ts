@@ -68,13 +68,13 @@ export function createGroupCommands(
   ) {
     if (sessionGroup) {
       groups.dissolveTemporaryGroup(sessionGroup.id)
-      edit.reselectObjects(sessionGroup.roots)
+      edit.reselectObjects(item.roots)
       const { joinedAs } = sessionGroup
       const done = joinedAs ? `已${verb}本次组合的${joinFamilyWord(joinedAs)}` : '临时群组已解散'
       shell.showToast(`${done}；物件仍保留，${fileStaysAsItIs}`, 4200)
     } else if (surfaceLogicalGroup) {
       surfaceGroups.dissolveLogicalGroupsOf(surfaceLogicalGroup.roots)
-      edit.reselectObjects(surfaceLogicalGroup.roots, 'surface')
+      edit.reselectObjects(item.roots, 'surface')
       shell.showToast(`已解散本次查看中的组合曲面；${fileStaysAsItIs}`, 4200)
     } else if (item.importedOwner) {
       takeApart([item])
