@@ -12,6 +12,15 @@ export function createMovableRoots({ session, opened }: App) {
     )
   }
 
+  function describeLocked(items: readonly SelectionItem[] = session.opened.selectionItems): string {
+    const objects = items.flatMap(({ roots, members }) => [...roots, ...members])
+    const locked = opened.withPassCache(() => objects.find(opened.isEffectivelyLocked))
+    if (!locked) return ''
+    const layer = opened.layerIndicesOf(locked).find(opened.isLayerLocked)
+    const place = layer === undefined ? '' : `所在图层“${opened.layerDisplayName(layer)}”`
+    return `“${opened.objectDisplayName(locked)}”${place}已锁定`
+  }
+
   const rootsOfSelection = oncePerPass(
     () => session.opened.renderPassCache,
     () => session.opened.selectionItems,
@@ -32,5 +41,5 @@ export function createMovableRoots({ session, opened }: App) {
     )
   }
 
-  return { selectionHasLocked, transformableRoots } satisfies Module
+  return { selectionHasLocked, describeLocked, transformableRoots } satisfies Module
 }

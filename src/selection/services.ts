@@ -96,6 +96,9 @@ export interface SelectionServices {
 
   selectionHasLocked(items?: readonly SelectionItem[]): boolean
 
+  /** Which object is locked, and by what; empty when none is. */
+  describeLocked(items?: readonly SelectionItem[]): string
+
   /** The object lies in the open model and was not removed. */
   isAttachedToModel(object: Object3D | null | undefined): boolean
 

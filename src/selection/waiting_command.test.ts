@@ -11,7 +11,7 @@ function createCommands() {
   app.session.opened.currentModel = new Object3D()
   let selected: Object3D[] = []
   app.selection.transformableRoots = () => selected
-  app.selection.selectionHasLocked = () => false
+  app.selection.describeLocked = () => ''
   const commands = createSelectionCommands({ ...app, ui })
   app.shell.setToolMode = () => commands.showCommandPrompt()
   const toasts = () => calls.filter(([name]) => name === 'shell.showToast').map(([, text]) => text)
@@ -84,10 +84,10 @@ test('a selection of the wrong kind is dropped before the command waits, and ref
 
 test('a locked selection is dropped before the command waits, with the reason', () => {
   const { startSelectionCommand, calls, toasts, app } = createCommands()
-  app.selection.selectionHasLocked = () => true
+  app.selection.describeLocked = () => '“GB-1”已锁定'
   startSelectionCommand('移动', () => expect.fail())
   expect(calls[0]).toEqual(['selection.clearSelection'])
-  expect(toasts()).toEqual(['“移动”已启动：请选择未锁定的物件'])
+  expect(toasts()).toEqual(['“移动”已启动：请选择未锁定的物件（“GB-1”已锁定）'])
 })
 
 test('a new command takes the place of a waiting one without a word about it', () => {

@@ -26,14 +26,14 @@ export function createSelectionCommands({ ui, session, shell, selection, notices
     }
     cancelPendingCommand({ announce: false })
     const command = { label, execute, minimum, isReady, notReadyMessage, inSelectMenu }
-    const isLocked = selection.selectionHasLocked()
-    const isUnfit = isLocked || isEnoughFor(command)
+    const locked = selection.describeLocked()
+    const isUnfit = locked !== '' || isEnoughFor(command)
     // The user starts afresh.
     if (isUnfit) selection.clearSelection()
     shell.closeFloatingMenus()
     state.pendingCommand = command
     shell.setToolMode('select')
-    const reason = isLocked ? '请选择未锁定的物件' : isUnfit && notReadyMessage
+    const reason = locked ? `请选择未锁定的物件（${locked}）` : isUnfit && notReadyMessage
     const wanted = reason || '现在请选择物件'
     const more = minimum > 1 ? '，选够后点完成' : ''
     shell.showToast(`“${label}”已启动：${wanted}${more}`, 4200)

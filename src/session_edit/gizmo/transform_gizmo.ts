@@ -63,9 +63,10 @@ export function createTransformGizmo(
     edit.attachTransformGizmo()
     if (!announce) return
     const { ok, sectionPlane } = { sectionPlane: false, ...transformTargets() }
+    const locked = ok ? '' : selection.describeLocked()
     const text = ok
       ? `${sectionPlane ? '剖切面' : '物件'}操作轴已开启；调整只在本次打开中有效`
-      : '操作轴已开启；选中可编辑物件后将自动附着到包围盒中心'
+      : `操作轴已开启；${locked && `${locked}，`}选中可编辑物件后将自动附着到包围盒中心`
     shell.showToast(text, 3600)
   }
 

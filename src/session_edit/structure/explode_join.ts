@@ -13,8 +13,6 @@ import type { StructureRefresh } from './structure_refresh.ts'
 /** Each takes some kilobytes: more at once would use up the memory of a phone, and all work with it. */
 const mostParts = 100_000
 
-const lockedSelection = '当前选择包含锁定物件或锁定图层，请先解锁'
-
 const joinRefusals: Readonly<Record<Extract<JoinPlan, { ok: false }>['reason'], string>> = {
   'no-selection': '请先选择需要组合的曲线、曲面、网格或图块',
   'multiple-objects-required': '请至少选择两个同类物件再组合',
@@ -58,7 +56,7 @@ export function createExplodeJoin(
     if (items.length === 0) {
       shell.showToast('请先选择需要炸开的多段曲线、多重曲面、组合、群组或图块')
     } else if (selection.selectionHasLocked(items)) {
-      shell.showToast(lockedSelection)
+      refuseLocked(items)
     } else if (items.length === 1 && groupCommands.isGroup(items[0]!)) {
       groupCommands.dissolveGroup(items[0]!, '炸开')
     } else if (items.some((item) => item.importedOwner)) {
@@ -66,6 +64,10 @@ export function createExplodeJoin(
     } else {
       explodeGeometry(items)
     }
+  }
+
+  function refuseLocked(items: readonly SelectionItem[]) {
+    shell.showToast(`${selection.describeLocked(items)}，请先解锁`)
   }
 
   /** A part of a block that was selected by itself stands for its block: that is what comes apart first. */
@@ -147,7 +149,7 @@ export function createExplodeJoin(
   function joinSelection() {
     shell.closeFloatingMenus()
     if (selection.selectionHasLocked()) {
-      shell.showToast(lockedSelection)
+      refuseLocked(selection.currentSelectionItems())
       return
     }
     const roots = rootsToJoin()

@@ -210,8 +210,8 @@ test.each([
   ],
   [
     'a locked one',
-    () => [joinedCurve(2), joinedCurve(2, { attributes: { mode: lockedMode } })],
-    '当前选择包含锁定物件或锁定图层，请先解锁',
+    () => [joinedCurve(2), joinedCurve(2, { attributes: { name: 'rail', mode: lockedMode } })],
+    '“rail”已锁定，请先解锁',
   ],
 ])('%s cannot be joined', (_, objects, message) => {
   const given = objects()
