@@ -55,11 +55,17 @@ const rooms = [
   [0, 0],
 ].map(([x, y]) => at(x!, y!))
 
+const rectangle = [at(0, 0), at(400, 0), at(400, 300), at(0, 300), at(0, 0)]
+
 test.each([
   ['fits into a narrow neck', rooms, 4, true],
   ['does not', rooms, 6, false],
   ['does not, between the ends of an open curve', rooms.slice(1, -2), 6, false],
   ['runs around it', rooms, -6, true],
+  ['leaves a narrow strip of a rectangle', rectangle, 149.9, true],
+  ['leaves a line of a rectangle', rectangle, 150, false],
+  ['goes a little farther', rectangle, 151, false],
+  ['puts the arms of a hairpin on each other', rectangle.slice(0, -1), 150, false],
   ['leaves a small circle', circlePoints(at(0, 0), at(9, 0), axes), 8, true],
   ['leaves nothing of a circle', circlePoints(at(0, 0), at(9, 0), axes), 9, false],
   ['goes with a curve that crosses itself', [at(0, 0), at(50, 50), at(50, 0), at(0, 50)], 4, true],

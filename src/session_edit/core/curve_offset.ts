@@ -17,6 +17,9 @@ const leastTurnedRound = 0.01
 /** All of them together stay within such a part of the distance. */
 const shrunkArc = 0.05
 
+/** What is left of a side that shrinks to a point, as a part of it; also what sides differ by that run in opposite directions. */
+const nothingLeft = 1e-4
+
 /**
  * Moves a polyline sideways in a plane, to the left of its direction when seen against the normal. Corners stay corners. Empty
  * when the line would stay where it is, shrink to a point, or cross itself: in a bend that is too tight it would run backwards
@@ -43,16 +46,32 @@ export function offsetPolyline(points: readonly Vector3[], distance: number, nor
         : sideOf(path[Math.max(0, index - 1)]!, path[Math.min(last, index + 1)]!)
     return point.clone().addScaledVector(shift, distance)
   })
-  const runsOn = path.slice(1).every((to, step) => {
+  const lengthsLeft = path.slice(1).map((to, step) => {
     const along = to.clone().sub(path[step]!)
     const movedAlong = moved[step + 1]!.clone().sub(moved[step]!)
-    return movedAlong.dot(along) > -leastTurnedRound * along.lengthSq()
+    return movedAlong.dot(along) / along.lengthSq()
   })
+  const runsOn = lengthsLeft.every((left) => left > -leastTurnedRound)
   const crosses = (line: readonly Vector3[]) => crossesItself(line, normal, isClosed)
   const withoutShrunkArcs = withoutRepeats(moved, shrunkArc * Math.abs(distance))
   // A line that crosses itself may go on doing so.
-  const isSound = runsOn && withoutShrunkArcs.length > 1 && (!crosses(withoutShrunkArcs) || crosses(path))
+  const isSound =
+    runsOn &&
+    !liesOnItself(sides, lengthsLeft, isClosed) &&
+    withoutShrunkArcs.length > 1 &&
+    (!crosses(withoutShrunkArcs) || crosses(path))
   return isSound ? moved : []
+}
+
+/** Nothing is left between two sides that run in opposite directions, as when a rectangle became a line. */
+function liesOnItself(sides: readonly Vector3[], lengthsLeft: readonly number[], isClosed: boolean): boolean {
+  const left = [...sides.keys()].filter((side) => lengthsLeft[side]! > nothingLeft)
+  if (isClosed && left.length > 0) left.push(left[0]! + sides.length)
+  return left.slice(1).some((side, index) => {
+    const before = left[index]!
+    const difference = sides[before]!.clone().add(sides[side % sides.length]!)
+    return side > before + 1 && difference.length() < nothingLeft
+  })
 }
 
 function crossesItself(line: readonly Vector3[], normal: Vector3, isClosed: boolean): boolean {
