@@ -103,6 +103,7 @@ test('a curve is cut where the tap snaps to, if that place lies on it', () => {
     app.selection.evaluateSnap = () => cornerAt(snapped)
     tap(x)
   }
+  app.views.projectToLayerPixels = ([x]) => ({ x: 100 * x!, y: 0 })
   app.edit.startDrawingTool('trim-curve')
   tapNear(0.9, [1, 0, 0])
   tapNear(2.5, [2, 1, 0])

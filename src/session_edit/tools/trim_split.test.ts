@@ -88,3 +88,8 @@ test('two curves that cross are trimmed to a corner, each from the crossing to i
     [corner, [300, 900, 0]],
   ])
 })
+
+test('a finger that comes down clearly beside the end of a line splits it there', () => {
+  const [piece] = cutBeside('split-curve', 'top', [alongX()], [1700, 0, 0])
+  expect(Math.abs(piece!.at(-1)!.x - 1700)).toBeLessThan(100)
+})

@@ -43,17 +43,10 @@ const aimPx = 12
 /** The steps that an arc is drawn with pass beside it by less, as a part of its length. */
 const besideSteps = 1e-4
 
-interface TappedPlace {
-  /** Where the curve is cut: a corner or a crossing, if the finger means one. */
-  readonly point: Vector3
-  /** The place below the finger; the corner or the crossing itself when the finger came down on it. */
-  readonly below: Vector3
-}
-
 interface CurveCutting extends RunningTool {
   readonly mode: keyof typeof toolTexts
   /** The first of the two places of a trim, or at which a closed curve is split. */
-  first: (TappedPlace & { readonly curve: Object3D }) | null
+  first: { readonly curve: Object3D; readonly point: Vector3 } | null
   /** What was selected when the tool was started, and the pieces of what was cut: at a crossing they are meant. */
   readonly meant: Set<Object3D>
   /** A piece of each curve that was cut; undone ones too. */
@@ -126,9 +119,10 @@ export function createTrimSplit(app: App, { queries, selected, geometry, steps, 
     return hits.find(isMeant) ?? hits[0]
   }
 
-  function tappedPlace(curve: Line, tap: PointerRecord, below: Vector3): TappedPlace {
-    const point = aimedPlace(curve, tap) ?? below
-    return { point, below: tapTools.isSeenApart(point, below, aimPx) ? below : point }
+  /** Where the finger came down on a corner, an end or a crossing, that; else the place below it. */
+  function tappedPlace(curve: Line, tap: PointerRecord, below: Vector3): Vector3 {
+    const aimed = aimedPlace(curve, tap)
+    return aimed && !tapTools.isSeenApart(aimed, below, aimPx) ? aimed : below
   }
 
   /** The corner, end or crossing that the finger is nearest to. */
@@ -156,11 +150,10 @@ export function createTrimSplit(app: App, { queries, selected, geometry, steps, 
   function firstPlaceOn(cutting: CurveCutting, curve: Line, points: readonly Vector3[]) {
     const first = firstPlace(cutting)
     if (!first || first.curve === curve || !liesOnPolyline(points, first.point, besideSteps)) return first
-    return { curve, point: first.point, below: first.point }
+    return { curve, point: first.point }
   }
 
-  function cutAt(cutting: CurveCutting, curve: Line, tapped: TappedPlace) {
-    const { point } = tapped
+  function cutAt(cutting: CurveCutting, curve: Line, point: Vector3) {
     const points = readLineWorldPoints(curve)
     const first = firstPlaceOn(cutting, curve, points)
     const isSplit = cutting.mode === 'split-curve'
@@ -171,15 +164,12 @@ export function createTrimSplit(app: App, { queries, selected, geometry, steps, 
       if (split.ok) replaceCurve(cutting, curve, split.pieces)
       else shell.showToast(split.reason === 'endpoint' ? '分割点不能落在曲线端点' : '该曲线无法在此处分割')
     } else if (!first) {
-      cutting.first = { curve, ...tapped }
+      cutting.first = { curve, point }
       shell.vibrate(14)
     } else {
-      // Two taps on either side of a corner both snap to it, but don't mean it. One that is repeated means nothing more.
-      const meant = (['point', 'below'] as const).find((place) =>
-        tapTools.isSeenApart(first[place], tapped[place], aimPx),
-      )
+      // A tap that is repeated means nothing more.
       const cut = isSplit ? splitLoop : trimPolyline
-      const pieces = meant ? cut(points, first[meant], tapped[meant]) : []
+      const pieces = tapTools.isSeenApart(first.point, point, aimPx) ? cut(points, first.point, point) : []
       if (pieces.length > 0) replaceCurve(cutting, curve, pieces)
       else shell.showToast(toolTexts[cutting.mode].tooClose)
     }
