@@ -68,6 +68,15 @@ test('a command for several objects waits for the finish button, which waits for
   expect(guides()).toEqual(['1/2+', '1/2+', '2/2+'])
 })
 
+test('where one object is enough for a command that takes several, the guide says so', () => {
+  const { startSelectionCommand, finishPendingCommand, select, app, guides } = createCommands()
+  const needs = () => app.selection.transformableRoots().length > 0
+  startSelectionCommand('组合', () => expect.fail(), { needs, takesSeveral: true })
+  select(1)
+  finishPendingCommand()
+  expect(guides()).toEqual(['0/2+', '1/1+'])
+})
+
 test('a selection of the wrong kind is dropped before the command waits, and refused with the reason while it does', () => {
   const { startSelectionCommand, finishPendingCommand, select, calls, toasts } = createCommands()
   select(2)

@@ -85,14 +85,17 @@ export function createSelectionCommands({ ui, session, shell, selection, notices
     const { label, minimum } = command
     const count = selectedTargetCount()
     const several = minimum > 1
+    const isReady = several && command.isReady()
+    // One part stands for all that its object came apart into.
+    const needed = isReady ? Math.min(count, minimum) : minimum
     shell.showToolGuide(
       `命令 · ${label}`,
       several
-        ? `请继续点选物件；当前 ${count} 个，至少需要 ${minimum} 个。选够后点“完成”。`
+        ? `请继续点选物件；当前 ${count} 个，至少需要 ${needed} 个。选够后点“完成”。`
         : '请在模型中点选要执行命令的物件；选中后会立即进入下一步。',
-      { stepLabel: `${count}/${minimum}${several ? '+' : ''}`, canFinish: several, cancelLabel: '取消命令' },
+      { stepLabel: `${count}/${needed}${several ? '+' : ''}`, canFinish: several, cancelLabel: '取消命令' },
     )
-    ui.finishDrawingTool.disabled = several && !command.isReady()
+    ui.finishDrawingTool.disabled = several && !isReady
   }
 
   return {
