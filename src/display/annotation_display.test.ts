@@ -1,4 +1,5 @@
 import {
+  Color,
   Group,
   type LineSegments,
   Mesh,
@@ -18,6 +19,8 @@ import { finish } from '../base/interaction/steps.ts'
 import type { AnnotationLine, AnnotationRecord, PointTuple } from '../base/model/decoded_objects.ts'
 import { dataOf } from '../base/model/object_data.ts'
 import { pixelsPerWorldUnit } from '../base/view/camera_math.ts'
+import { hexToRgb } from '../base/view/colors.ts'
+import { contrastBetween } from '../base/view/contrast.ts'
 import { createDisplayIndex } from '../open_model/display_index.ts'
 import { LabelMaker } from '../open_model/labels/label_sprites.ts'
 import { createObjectLookups } from '../open_model/object_lookups.ts'
@@ -228,6 +231,29 @@ test('every part of a selected text or dimension shows that it is selected, also
   app.display.applyHighlightMaterials()
   expect(members.length).toBeGreaterThan(owners.length)
   expect(colors().filter((color, index) => color === plain[index])).toEqual([])
+})
+
+test.each([
+  ['#000000', '#101010', false],
+  ['#f4f4f4', '#101010', true],
+  ['#151922', '#ff00ff', true],
+])('on %s the letters of a text in %s keep their colour: %s', (backgroundColor, color, isKept) => {
+  const owners = [add('DimLinear'), add('Text')]
+  const shown = owners.flatMap((owner) => {
+    const label = spriteOf(owner)
+    dataOf(label).tavikLabelRecipe!.drawColor = { ...hexToRgb(color), a: 255 }
+    return label
+  })
+  app.display.buildPlanarLabelProxies()
+  finish(app.opened.buildDisplayObjectIndexInSteps())
+  app.session.shell.displaySettings.backgroundColor = backgroundColor
+  finish(app.display.rebuildDisplayMaterialsInSteps())
+  const ground = new Color(backgroundColor)
+  for (const label of [...shown, ...owners.map(planeOf)]) {
+    const letters = (label.material as MeshBasicMaterial).color
+    expect(letters.equals(new Color(color))).toBe(isKept)
+    expect(contrastBetween(letters, ground)).toBeGreaterThan(4.4)
+  }
 })
 
 function addDot(point: PointTuple = [2500, 0, 0]): Sprite {

@@ -6,6 +6,7 @@ import {
   type Mesh,
   MeshBasicMaterial,
   type Object3D,
+  type Sprite,
 } from 'three'
 import { forEachInSteps } from '../base/interaction/steps.ts'
 import type { InheritedFacts } from '../base/model/ancestor_cache.ts'
@@ -98,6 +99,7 @@ export function createDisplayModeMaterials(
     const displayMaterialOf = createDisplayMaterialChoice()
     const viewMode = normalizeDisplayMode(settings().displayMode)
     return (object) => {
+      if ('isSprite' in object) display.colorLetters(object as Sprite)
       if (!hasMaterial(object) || isEdgeOverlay(object)) return
       const data = dataOf(object)
       if (data.tavikPlanarLabelProxy === true) {

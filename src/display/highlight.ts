@@ -240,7 +240,7 @@ export function createHighlight({ session, opened, display }: App) {
     object.renderOrder = role.renderOrder
   }
 
-  /** Letters that stand on nothing get a plate in the colour: their own black would stay black in any. */
+  /** Letters that stand on nothing get a plate in the colour. */
   function drawLabelOver(
     object: Mesh,
     label: Object3D | undefined,

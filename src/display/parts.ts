@@ -1,4 +1,4 @@
-import type { Camera, Object3D } from 'three'
+import type { Camera, Object3D, Sprite } from 'three'
 import type { DisplayMode } from '../base/view/display_modes.ts'
 import type { DisplayServices } from './services.ts'
 
@@ -12,6 +12,9 @@ export interface DisplayParts extends DisplayServices {
 
   /** The owners of all selected annotations. */
   selectedAnnotationRoots(): Set<Object3D>
+
+  /** Gives a text that is nothing but letters its own colour, or one that is seen on the background, as lines get it. */
+  colorLetters(label: Sprite): void
 
   /** Texts of the model were sized, turned, shown or left out for the camera. */
   textsPlaced(): void

@@ -1,7 +1,20 @@
-import { DoubleSide, Matrix4, Mesh, MeshBasicMaterial, PlaneGeometry, type Sprite, type Texture } from 'three'
+import {
+  Color,
+  DoubleSide,
+  Matrix4,
+  Mesh,
+  MeshBasicMaterial,
+  PlaneGeometry,
+  type Sprite,
+  type SpriteMaterial,
+  type Texture,
+} from 'three'
 import type { AnnotationRecord } from '../base/model/decoded_objects.ts'
 import { dataOf } from '../base/model/object_data.ts'
+import { rgbToHex } from '../base/view/colors.ts'
+import { lineColorOn } from '../base/view/contrast.ts'
 import { installTextDepthBias } from '../base/view/shader_patches.ts'
+import { isOnlyLetters } from '../open_model/core/label_layout.ts'
 import type { App, Module } from './app.ts'
 import { labelPlaneSize } from './core/annotation_policy.ts'
 import { labelBasis } from './core/dimension_reading.ts'
@@ -55,14 +68,30 @@ export function createPlanarLabels({ session, opened, display }: App) {
   function refreshPlanarLabelProxy(label: Sprite) {
     display.modelChanged()
     const proxy = dataOf(label).tavikPlanarLabelProxy as Mesh | undefined
-    if (!proxy || !label.material.map) return
-    const { width, height } = labelPlaneSize(label)
-    proxy.geometry = planeAround(label)
-    proxy.material = planeMaterial(label.material.map)
-    proxy.scale.set(width, height, 1)
-    dataOf(proxy).tavikBaseMaterial = proxy.material
-    dataOf(proxy).tavikBaseLabelScale = [width, height, 1]
-    dataOf(proxy).tavikLabelGrowth = 1
+    if (proxy && label.material.map) {
+      const { width, height } = labelPlaneSize(label)
+      proxy.geometry = planeAround(label)
+      proxy.material = planeMaterial(label.material.map)
+      proxy.scale.set(width, height, 1)
+      dataOf(proxy).tavikBaseMaterial = proxy.material
+      dataOf(proxy).tavikBaseLabelScale = [width, height, 1]
+      dataOf(proxy).tavikLabelGrowth = 1
+    }
+    colorLetters(label)
+  }
+
+  function colorLetters(label: Sprite) {
+    const { tavikLabelRecipe: recipe, tavikPlanarLabelProxy: proxy } = dataOf(label)
+    if (!recipe || !isOnlyLetters(recipe.options)) return
+    const { backgroundColor } = session.shell.displaySettings
+    const color = new Color(lineColorOn(backgroundColor, rgbToHex(recipe.drawColor)))
+    for (const shown of [label, proxy as Mesh | undefined]) {
+      const material = shown && ((dataOf(shown).tavikBaseMaterial ?? shown.material) as SpriteMaterial)
+      if (!material || material.color.equals(color)) continue
+      material.color.copy(color)
+      // Merged texts have the colour of each, and take it again for a new version.
+      material.needsUpdate = true
+    }
   }
 
   /** Equal labels share their picture, and then also what shows it. */
@@ -97,5 +126,5 @@ export function createPlanarLabels({ session, opened, display }: App) {
     return geometry
   }
 
-  return { buildPlanarLabelProxies, refreshPlanarLabelProxy } satisfies Module
+  return { buildPlanarLabelProxies, refreshPlanarLabelProxy, colorLetters } satisfies Module
 }

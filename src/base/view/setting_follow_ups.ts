@@ -51,7 +51,7 @@ const followUps: Readonly<
   Record<keyof DisplaySettings, readonly FollowUp[] | ((scene: Scene) => readonly FollowUp[])>
 > = {
   displayMode: [...newMaterials, 'lights', 'edges', 'viewTitle'],
-  // Curves, edges, and texts that are selected, stand out from their ground.
+  // Curves, edges and texts stand out from their ground.
   backgroundColor: ['background', 'lineMaterials', 'labels'],
   // The file brings a background and a display mode.
   followFileAppearance: ['background', ...newMaterials, 'lights', 'edges', 'viewTitle'],

@@ -127,6 +127,10 @@ export function labelPixelRatio({ width, height }: LabelBox, devicePixelRatio: n
   return Math.max(1, Math.min(MathUtils.clamp(devicePixelRatio || 1, 1, 3), largest))
 }
 
+/** White in their picture: the display gives them a colour that is seen on the background. */
+export const isOnlyLetters = ({ background, textOutline }: LabelOptions) =>
+  !background && textOutline === false
+
 export interface LabelPaint {
   /** Fill behind the text; null without a background. */
   background: string | null

@@ -24,6 +24,7 @@ import {
 } from '../../base/view/shader_patches.ts'
 import {
   defaultLabelColor,
+  isOnlyLetters,
   type LabelPaint,
   labelBox,
   labelFontList,
@@ -37,6 +38,7 @@ import {
 import { createLabelPages } from './label_pages.ts'
 
 const LABEL_RENDER_ORDER = 1000
+const white = { r: 255, g: 255, b: 255 }
 
 /** Where labels are drawn; tests hand in a stand-in. */
 export interface LabelSurface {
@@ -151,7 +153,7 @@ export class LabelMaker {
 
     const lines = labelLines(text, lineHeight, rounded)
     const box = labelBox(this.measureLines(lines, font), fontSize, lineHeight)
-    const paint = labelPaint(color, background)
+    const paint = labelPaint(isOnlyLetters(options) ? { ...white, a } : color, background)
     const pixelRatio = labelPixelRatio(box, screenRatio) * this.pages.pictureScale()
     const textureWidth = Math.ceil(box.width * pixelRatio)
     const textureHeight = Math.ceil(box.height * pixelRatio)

@@ -5,7 +5,7 @@ import { dataOf } from '../../base/model/object_data.ts'
 import type { App } from '../app.ts'
 import { isSameColor } from '../core/same_values.ts'
 
-/** The colour of a text is painted into its picture, so a text that changes its colour is drawn anew. */
+/** The picture of a text is made for its colour, so a text that changes its colour is drawn anew. */
 export function createLabelColors({ opened, display }: App) {
   /** For an object whose own colour went from one to another. A text to which the user gave a colour keeps that. */
   function followColor(object: Object3D, from: ColorRecord | undefined, to: ColorRecord | undefined) {
