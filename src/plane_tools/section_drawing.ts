@@ -1,10 +1,15 @@
-import { Vector3 } from 'three'
+import { Box3, Vector3 } from 'three'
 import { rotationToAxes } from '../base/geometry/plane_basis.ts'
 import type { Point3 } from '../base/geometry/points.ts'
 import { unknownUnitMm } from '../base/geometry/units.ts'
 import type { PointerRecord } from '../base/interaction/pointer_samples.ts'
 import { ownTool, type RunningTool } from '../base/interaction/running_tool.ts'
-import { rectangleFromCorners, sectionDrawPlane } from '../display/core/section/section_geometry.ts'
+import { isPlainMesh } from '../base/model/object_data.ts'
+import {
+  rectangleFromCorners,
+  sectionDrawPlane,
+  wayToDrawnOver,
+} from '../display/core/section/section_geometry.ts'
 import type { SectionDrawPlane, SectionOrientation } from '../display/records.ts'
 import type { SectionScene } from '../display/section/section_scene.ts'
 import { isShown, setExpanded } from '../page/elements/element_state.ts'
@@ -109,15 +114,20 @@ export function createSectionDrawing(
     return box.distanceToPoint(new Vector3(...corner)) > box.min.distanceTo(box.max)
   }
 
-  function finishRectangle({ plane }: SectionDrawing, corner: Point3, opposite: Point3) {
+  function finishRectangle({ plane, isFreelySeen }: SectionDrawing, corner: Point3, opposite: Point3) {
     const shortestSide = shortestSideMm / (opened.millimetersPerModelUnit() ?? unknownUnitMm)
     const rectangle = rectangleFromCorners(plane, corner, opposite, shortestSide)
     if (!rectangle) {
       shell.showToast('矩形太小，请重新指定第2个角点')
       return
     }
+    const { center, width, height } = rectangle
+    if (!isFreelySeen) {
+      const frame = new Box3().setFromPoints([new Vector3(...corner), new Vector3(...opposite)])
+      const normal = new Vector3(...plane.normal)
+      center.addScaledVector(normal, wayToDrawnOver(surfaceBoxes(), frame, normal))
+    }
     const refusal = planeTools.replaceSectionPlane('新建剖切面', () => {
-      const { center, width, height } = rectangle
       const place = {
         position: center.toArray(),
         quaternion: rotationToAxes(plane.xAxis, plane.yAxis, plane.normal).toArray(),
@@ -138,6 +148,11 @@ export function createSectionDrawing(
     shell.vibrate(24)
     shell.showToast('剖切面已建立；操作轴已自动加载，箭头指向保留显示的一侧')
   }
+
+  const surfaceBoxes = () =>
+    [...display.shownThings()]
+      .filter(({ object }) => object !== null && isPlainMesh(object))
+      .map(({ box }) => box)
 
   function leaveDrawing() {
     shell.setToolMode('select')

@@ -1,4 +1,4 @@
-import { Vector3 } from 'three'
+import { Box3, Vector3 } from 'three'
 import { expect, test } from 'vitest'
 import { worldXYWorkplane } from '../workplane_geometry.ts'
 import {
@@ -6,6 +6,7 @@ import {
   rectangleFromCorners,
   sectionClipPlanes,
   sectionDrawPlane,
+  wayToDrawnOver,
 } from './section_geometry.ts'
 
 /** The heights, out of these, that remain of a model cut at 10 with the plane's normal upwards. */
@@ -59,4 +60,30 @@ test('two corners give a rectangle in the upright plane of the front view, unles
     height: 20,
   })
   expect(rectangleFromCorners(plane, [10, 7, 40], [7, 7, 20], 5)).toBeNull()
+})
+
+test.each([
+  [
+    'beside a house goes into the middle of it',
+    [
+      [-50, -20],
+      [-50, -49],
+    ],
+    -44,
+  ],
+  [
+    'between the walls of a house stays',
+    [
+      [-50, -49],
+      [40, 41],
+    ],
+    0,
+  ],
+  ['over nothing stays', [], 0],
+])('a frame %s', (_, depths, way) => {
+  const boxOf = ([from, to]: number[], y = 0) =>
+    new Box3(new Vector3(from, y, 0), new Vector3(to, y + 20, 20))
+  const boxes = [...depths.map((depth) => boxOf(depth)), boxOf([-9, 69], 30)]
+  const frame = new Box3(new Vector3(9, 5, 5), new Vector3(9, 25, 10))
+  expect(wayToDrawnOver(boxes, frame, new Vector3(1, 0, 0))).toBe(way)
 })

@@ -1,4 +1,4 @@
-import { Plane, Vector3 } from 'three'
+import { Box3, Plane, Vector3 } from 'three'
 import type { Point3 } from '../../../base/geometry/points.ts'
 import { fieldsOf, listOf, numberOr, textWithin } from '../../../base/storage/stored_values.ts'
 import type {
@@ -98,6 +98,20 @@ export function rectangleFromCorners(
   const height = Math.abs(diagonal.dot(new Vector3(...yAxis)))
   if (!(width >= shortestSide && height >= shortestSide)) return null
   return { center: first.addScaledVector(diagonal, 0.5), width, height }
+}
+
+/**
+ * How far along its normal, one of the axes, a frame has to go to lie in the middle of what it was drawn over. Where the plane meets
+ * something of that already, or lies between, it stays.
+ */
+export function wayToDrawnOver(boxes: readonly Box3[], frame: Box3, normal: Vector3): number {
+  const wayTo = (box: Box3) => box.getCenter(new Vector3()).sub(frame.min).dot(normal)
+  const drawnOver = new Box3()
+  for (const box of boxes) {
+    const level = box.clone().translate(normal.clone().multiplyScalar(-wayTo(box)))
+    if (level.intersectsBox(frame)) drawnOver.union(box)
+  }
+  return drawnOver.isEmpty() || drawnOver.intersectsBox(frame) ? 0 : wayTo(drawnOver)
 }
 
 /** Sizes of the two arrows, as shares of the frame's shorter side and of the arrow's own length. */
