@@ -31,7 +31,5 @@ export function hearNotices({ session, notices, markList, markupTools, field, op
   notices.hear('objectsMoved', (roots) => field.renumberMoved(roots))
   notices.hear('marksRestored', () => field.claimRestoredMarks())
   notices.hear('viewReplaced', () => field.putAsideSingleView())
-  notices.hear('sheetOpened', (sheet) => {
-    if (sheet === 'turntable') field.hideScreenshotPanel()
-  })
+  notices.hear('sheetOpened', () => field.hideScreenshotPanel())
 }

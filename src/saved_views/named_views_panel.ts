@@ -8,7 +8,7 @@ import type { VersionViews } from './version_views.ts'
 
 /** The list of named views. Their names come from the file and from the user and reach the page as text only. */
 export function createNamedViewsPanel(
-  { ui, session, shell, planeTools, savedViews }: App,
+  { ui, session, shell, notices, planeTools, savedViews }: App,
   { readFileNamedViews, currentCameraAsNamedView, applyNamedView }: NamedViews,
   { viewOfferRows, settleViews }: VersionViews,
 ) {
@@ -19,6 +19,7 @@ export function createNamedViewsPanel(
       shell.showToast('请先打开3DM模型')
       return
     }
+    notices.tell('sheetOpened', 'views')
     shell.closeFloatingMenus()
     planeTools.closeSectionPanel()
     savedViews.closeViewSessionHistoryPanel()

@@ -8,7 +8,7 @@ import type { ViewSnapshots } from './view_snapshots.ts'
 
 /** The list of the open file's snapshots, where they are restored, renamed and deleted. */
 export function createViewHistoryPanel(
-  { ui, session, shell, planeTools, savedViews }: App,
+  { ui, session, shell, notices, planeTools, savedViews }: App,
   snapshots: ViewSnapshots,
   { offeredSnapshots, snapshotOfferRows, settleViews }: VersionViews,
 ) {
@@ -21,6 +21,7 @@ export function createViewHistoryPanel(
       shell.showToast('当前模型还没有本机查看记录')
       return
     }
+    notices.tell('sheetOpened', 'views')
     shell.closeFloatingMenus()
     planeTools.closeSectionPanel()
     savedViews.closeNamedViewsPanel()

@@ -30,6 +30,23 @@ test('one menu at a time, and a press on the view only closes it', async () => {
   expect(await openMenus()).toEqual([])
 })
 
+test('the screenshot panel and those of planes and views make way for each other', async () => {
+  const { page } = viewer
+  const press = (button: string) => page.locator(button).dispatchEvent('click')
+  for (const [button, panel] of [
+    ['#workplaneThreePointPreviewButton', '#workplanePanel'],
+    ['#namedViewsButton', '#namedViewsPanel'],
+  ] as const) {
+    await press('#screenshotButton')
+    await press(button)
+    expect(await page.isVisible('#screenshotPanel')).toBe(false)
+    await press('#screenshotButton')
+    expect(await page.isVisible(panel)).toBe(false)
+  }
+  await press('#sectionPreviewButton')
+  expect(await page.isVisible('#screenshotPanel')).toBe(false)
+})
+
 test('two fingers on the view close a menu and move nothing', async () => {
   const { page, drag, settledShare } = viewer
   const before = await settledShare()

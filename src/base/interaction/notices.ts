@@ -47,7 +47,7 @@ export interface NoticeTable {
   panelsClosed: [which: 'all' | 'layersAndField']
 
   /** A sheet over the view opened, where there is room for one. */
-  sheetOpened: [sheet: 'plane' | 'turntable']
+  sheetOpened: [sheet: 'plane' | 'turntable' | 'views']
 
   /** Settings were changed, and this is what it changes; told for one after the other, in their order. */
   settingsTakeEffect: [followUp: FollowUp]

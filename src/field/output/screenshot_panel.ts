@@ -7,13 +7,17 @@ const actionStatus = { save: '正在生成相册图片…', share: '正在生成
 
 /** The panel that saves and shares the site screenshot, and leads to the high-resolution capture. */
 export function createScreenshotPanel(
-  { ui, session, shell, navigation }: App,
+  { ui, session, shell, navigation, planeTools, savedViews }: App,
   makeSiteScreenshot: (action: 'save' | 'share') => Promise<boolean>,
 ) {
   const state = session.field
 
   function showScreenshotPanel() {
     navigation.stopAutoOrbit({ closePanel: true })
+    planeTools.closeSectionPanel()
+    planeTools.closeWorkplanePanel()
+    savedViews.closeNamedViewsPanel()
+    savedViews.closeViewSessionHistoryPanel()
     shell.closeFloatingMenus()
     setPanelOpen(true)
     showStatus('保留模型、现场标记与固定品牌水印', false)
