@@ -9,8 +9,10 @@ import {
   type Material,
   Mesh,
   MeshBasicMaterial,
+  MeshPhysicalMaterial,
   MeshStandardMaterial,
   PerspectiveCamera,
+  PointLight,
   Texture,
 } from 'three'
 import { beforeEach, expect, test, vi } from 'vitest'
@@ -271,6 +273,20 @@ test('in rendered views a mesh with colours of its own is matt: metal would be n
   mesh.geometry.setAttribute('color', mesh.geometry.getAttribute('position'))
   showIn('rendered')
   expect(mesh.material).toMatchObject({ metalness: 0, vertexColors: true })
+})
+
+test.each([
+  ['paint glows', {}, [], true],
+  ['metal does not', { metalness: 1 }, [], false],
+  ['glass does not', { transparent: true, opacity: 0.3 }, [], false],
+  ['paint does not that a lamp of the file lights', {}, [new PointLight()], false],
+])('in rendered views %s', (_, look, fileLights, isGlowing) => {
+  const mesh = panel(0, new MeshPhysicalMaterial({ color: 0x00ff00, ior: 1, ...look }))
+  Object.assign(mesh.material.userData, { id: 'material of the file' })
+  app.session.display.fileLights.push(...fileLights)
+  showIn('rendered')
+  const { emissive } = mesh.material as unknown as MeshStandardMaterial
+  expect(emissive.getHex() !== 0).toBe(isGlowing)
 })
 
 test('what an object takes off by itself stays for the others that wear it, and goes in the end', () => {

@@ -167,7 +167,8 @@ export function createViewportColorMaterials(
       if (shaded) return shaded
     }
     if (!source.color) return source
-    if (explicit) return facts.renderedInShadedView ? renderMaterialInShadedView(source, facts) : source
+    if (explicit && facts.renderedInShadedView) return renderMaterialInShadedView(source, facts)
+    if (explicit) return wantsGlow(source, facts) ? glowingPaint(source, facts) : source
 
     const white = wantsUnassignedRenderedWhite({
       displayMode: facts.mode,
@@ -278,16 +279,29 @@ export function createViewportColorMaterials(
       const material: SurfaceMaterial = markOwnedMaterial(source.clone())
       materialDataOf(material).tavikLocalRenderedSrgb = true
       material.color!.copy(colorOf(diffuse))
-      const isPlain =
-        !hasVertexColor &&
-        !hasColorTexture(source) &&
-        !hasTransparency(source) &&
-        !source.emissiveMap &&
-        !materialDataOf(source).tavikDisableLighting
-      if (isPlain && material.emissive?.getHex() === 0) {
-        material.emissive.copy(material.color!)
+      if (isPlain(source, hasVertexColor)) {
+        material.emissive!.copy(material.color!)
         material.emissiveIntensity = 0.25
       }
+      return material
+    })
+  }
+
+  /** Lamps of the file light paint as its author wanted it. */
+  function wantsGlow(source: SurfaceMaterial, { mode, hasVertexColor }: ColorFacts): boolean {
+    const isLitByFile = session.display.fileLights.length > 0
+    return mode === 'rendered' && !isLitByFile && isPlain(source, hasVertexColor) && !isMirroring(source)
+  }
+
+  /** As bright as surfaces without a material, beside which it would be nearly black. */
+  function glowingPaint(source: SurfaceMaterial, facts: ColorFacts): Material {
+    const [r, g, b] = source.color!.toArray()
+    const glow = glowOf(facts, [255 * r, 255 * g, 255 * b])
+    return pool.take(source, `paint ${glow}`, () => {
+      const material = markOwnedMaterial(cloneMaterialKeepingPrograms(source))
+      // The loader takes the file's colours for linear light.
+      material.emissive!.copy(source.color!).convertSRGBToLinear()
+      material.emissiveIntensity = glow
       return material
     })
   }
@@ -325,6 +339,21 @@ export function createViewportColorMaterials(
 function colorOf([r, g, b]: Channels): Color {
   return new Color().setRGB(r / 255, g / 255, b / 255, SRGBColorSpace)
 }
+
+/** Nothing but a colour that the lights fall on. */
+function isPlain(material: SurfaceMaterial, hasVertexColor: boolean): boolean {
+  return (
+    !hasVertexColor &&
+    !hasColorTexture(material) &&
+    !hasTransparency(material) &&
+    !material.emissiveMap &&
+    !materialDataOf(material).tavikDisableLighting &&
+    material.emissive?.getHex() === 0
+  )
+}
+
+const isMirroring = ({ envMap, metalness = 0, reflectivity = 0 }: SurfaceMaterial) =>
+  Boolean(envMap) || Math.max(metalness, reflectivity) > 0.5
 
 /** Fully transparent and fully opaque both mean that the file says nothing. */
 function opacityOf(alpha: number | undefined): number {

@@ -9,7 +9,9 @@ export interface SurfaceMaterial extends Material {
   emissiveMap?: Texture | null
   map?: Texture | null
   alphaMap?: Texture | null
+  envMap?: Texture | null
   metalness?: number
+  reflectivity?: number
   roughness?: number
   transmission?: number
   isShaderMaterial?: true
