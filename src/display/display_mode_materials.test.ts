@@ -157,15 +157,19 @@ test('wireframe hides surfaces but leaves them to be tapped, and curves as they 
   expect(curve.material).toBe(curveMaterial)
 })
 
-test('a curve has another colour only while its own is that of the background', () => {
+test.each([
+  ['a curve', {}, 0],
+  ['a locked curve', { mode: lockedMode }, 0x555b66],
+])('%s has another colour only while its own is that of the background', (_, state, own) => {
   const curve = new Line(new BufferGeometry(), new LineBasicMaterial())
-  curve.userData = { objectType: 'Curve', attributes: { layerIndex: 1 } }
+  curve.userData = { objectType: 'Curve', attributes: { layerIndex: 1, ...state } }
   model.add(curve)
   app.session.opened.renderableObjects.push(curve)
   const shown = ['#101418', '#8dcdf4'].map((backgroundColor) => {
     Object.assign(app.session.shell.displaySettings, { backgroundColor })
     showIn('shaded')
-    return curve.material.color.getHex() === 0
+    app.display.applyHighlightMaterials()
+    return curve.material.color.getHex() === own
   })
   expect(shown).toEqual([false, true])
 })

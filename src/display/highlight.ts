@@ -9,7 +9,7 @@ import {
 } from '../base/model/material_slots.ts'
 import { dataOf, type MaterialSlot, materialDataOf } from '../base/model/object_data.ts'
 import { kindFlags } from '../base/model/object_kinds.ts'
-import { blackOrWhiteOn, standOut } from '../base/view/contrast.ts'
+import { blackOrWhiteOn, lineColorOn, standOut } from '../base/view/contrast.ts'
 import { defaultDisplaySettings } from '../base/view/settings_record.ts'
 import {
   cloneMaterialKeepingPrograms,
@@ -111,12 +111,14 @@ export function createHighlight({ session, opened, display }: App) {
     const { selectedObjectColor, lockedObjectColor, backgroundColor, backFaceColor } =
       session.shell.displaySettings
     const selected = new Color(selectedObjectColor || defaultDisplaySettings.selectedObjectColor)
-    const locked = new Color(lockedObjectColor || defaultDisplaySettings.lockedObjectColor)
+    const lockedColor = lockedObjectColor || defaultDisplaySettings.lockedObjectColor
+    const locked = new Color(lockedColor)
     const ground = new Color(backgroundColor)
     return {
       selected,
       selectedBack: new Color(backFaceColor).lerp(selected, selectionTint),
       locked,
+      lockedLine: new Color(lineColorOn(backgroundColor, lockedColor)),
       lockedDot: locked.clone().lerp(white, lockedDotLightening),
       label: selected.clone().lerp(white, labelLightening),
       plate: standOut(selected, ground),
@@ -176,7 +178,7 @@ export function createHighlight({ session, opened, display }: App) {
         if (ghosted) ghost(material)
         if (locked) {
           // A plan below a drawing is locked to be out of the way, not to be dark.
-          if (!isPicture(material)) material.color?.copy(colors.locked)
+          if (!isPicture(material)) material.color?.copy(isMesh ? colors.locked : colors.lockedLine)
           material.emissive?.set(0)
           if (isMesh) material.vertexColors = false
         }
@@ -231,7 +233,7 @@ export function createHighlight({ session, opened, display }: App) {
       drawLabelOver(object, label, 'plane label', locked, depth, colors)
     } else {
       drawOver(object, `annotation ${locked}`, {
-        color: locked ? colors.locked : colors.plate,
+        color: locked ? colors.lockedLine : colors.plate,
         hasPlate: false,
         depthTest: true,
         depthWrite: role.depthWrite,
@@ -287,6 +289,8 @@ interface HighlightColors {
   /** Of selected surfaces that are seen from behind. */
   readonly selectedBack: Color
   readonly locked: Color
+  /** Of locked lines and letters. */
+  readonly lockedLine: Color
   /** Of locked labels that bring their own ground. */
   readonly lockedDot: Color
   /** Of labels that bring their own ground. */
@@ -297,8 +301,13 @@ interface HighlightColors {
   readonly ground: Color
 }
 
-function lockedLook(label: Object3D, { locked, lockedDot }: HighlightColors): [key: string, color: Color] {
-  return dataOf(label).tavikLabelRecipe?.options.background ? ['locked dot', lockedDot] : ['locked', locked]
+function lockedLook(
+  label: Object3D,
+  { lockedLine, lockedDot }: HighlightColors,
+): [key: string, color: Color] {
+  return dataOf(label).tavikLabelRecipe?.options.background
+    ? ['locked dot', lockedDot]
+    : ['locked', lockedLine]
 }
 
 interface Textures {
