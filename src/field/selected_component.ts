@@ -4,14 +4,7 @@ import { idInModel } from '../base/model/id_in_model.ts'
 import type { App } from './app.ts'
 
 /** What was looked for must show: filters that hide it give way. Answers what the user should know about it, if anything. */
-export function reveal(app: App, members: readonly Object3D[]): string {
-  const note = show(app, members)
-  // Of a group that was hidden altogether, some may be hidden still.
-  if (note) app.selection.keepWithinReach()
-  return note
-}
-
-function show({ opened, layerTools, display }: App, members: readonly Object3D[]): string {
+export function reveal({ opened, layerTools, display }: App, members: readonly Object3D[]): string {
   const isSeen = () => members.some(opened.isVisibleInModel)
   if (isSeen()) return ''
   display.clearFilters()

@@ -177,8 +177,7 @@ export function createLayerPanel(app: App) {
 
   function deselectHidden() {
     const isSeen = ({ members }: SelectionItem) => members.some(opened.isVisibleInModel)
-    if (selection.currentSelectionItems().every(isSeen)) selection.keepWithinReach()
-    else selection.clearSelection()
+    if (!selection.currentSelectionItems().every(isSeen)) selection.clearSelection()
   }
 
   function toggleLocked(index: number) {

@@ -11,10 +11,7 @@ export interface LayerToolsServices {
   /** Redraws the layer rows alone. */
   showLayers(options?: { preserveScroll?: boolean }): void
 
-  /**
-   * Ends a selection of which something is hidden altogether, and takes what is hidden out of selected groups: the next command would
-   * change what nobody sees.
-   */
+  /** Ends a selection of which something is hidden altogether: the next command would change what nobody sees. */
   deselectHidden(): void
 
   /** Ends layer isolation and shows or hides every layer. */

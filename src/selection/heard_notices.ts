@@ -16,6 +16,9 @@ export function hearNotices({ ui, session, notices, shell, selection }: App) {
     setShown(ui.objectInfo, false)
   })
   notices.hear('modelGone', () => selection.renderSelectionDetails())
+  notices.hear('shownChanged', ({ hasChanged }) => {
+    if (hasChanged) selection.keepWithinReach()
+  })
   notices.hear('pressDropped', () => {
     if (session.selection.rectangleGesture) selection.endRectangleGesture({ restoreInteraction: false })
   })

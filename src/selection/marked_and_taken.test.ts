@@ -155,6 +155,27 @@ const ways: [way: string, marked: string, mark: (site: Site) => unknown][] = [
       app.layerTools.deselectHidden()
     },
   ],
+  [
+    'a tap on joined surfaces, one of which is hidden with its layer and shown again',
+    'roof eaves',
+    ({ app, tap }) => {
+      tap('eaves')
+      for (const isShown of [false, true]) {
+        app.opened.setLayerShown(1, isShown)
+        app.layerTools.renderLayerPanel()
+        app.layerTools.deselectHidden()
+      }
+    },
+  ],
+  [
+    'a tap on a group of the file while an object of it is locked',
+    'left right',
+    ({ app, objects, tap }) => {
+      app.opened.setLockOverride(objects.get('right')!, true)
+      tap('left')
+      app.layerTools.clearManualLocks()
+    },
+  ],
   ['a tap on a part', '面1', ({ tap }) => tap('slab')],
   [
     'taps that add',

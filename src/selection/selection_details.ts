@@ -71,7 +71,10 @@ export function createSelectionDetails(
   }
 
   function leftOutNote(): string[] {
-    const count = state.selectionItems.reduce((sum, { leftOut }) => sum + leftOut.length, 0)
+    const count = state.selectionItems.reduce(
+      (sum, { roots, allRoots }) => sum + allRoots.length - roots.length,
+      0,
+    )
     return count > 0 ? [`组内另有 ${count} 个隐藏或锁定，未选中`] : []
   }
 

@@ -18,18 +18,18 @@ export function createSelectionItems({ session, opened, selection }: App) {
 
   /** Who selects a group means what is seen and free of it. Where nothing is, all of it is looked for, or unlocked. */
   function partWithinReach(item: SelectionItem): SelectionItem {
-    if (item.roots.length === 1) return item
-    const roots = opened.withPassCache(() => item.roots.filter(isWithinReach))
-    if (roots.length === 0 || roots.length === item.roots.length) return item
+    if (item.allRoots.length === 1) return item
+    const roots = opened.withPassCache(() => item.allRoots.filter(isWithinReach))
+    const isSame =
+      roots.length === item.roots.length && roots.every((root, index) => root === item.roots[index])
+    if (roots.length === 0 || isSame) return item
     const within = new Set(roots)
-    const leftOut = item.roots.filter((root) => !within.has(root))
     const members = drawablesOf(roots)
     const isHitWithin = nearest(item.hitObject, (node) => within.has(node)) !== null
     return {
       ...item,
       roots,
       members,
-      leftOut: [...item.leftOut, ...leftOut],
       hitObject: isHitWithin ? item.hitObject : members[0]!,
     }
   }
@@ -44,7 +44,7 @@ export function createSelectionItems({ session, opened, selection }: App) {
     const items = selection.currentSelectionItems()
     const kept = items.map(partWithinReach)
     if (kept.every((item, index) => item === items[index])) return
-    selection.selectItems(kept, session.opened.selectionKind, { preserveView: true })
+    selection.selectItems(kept, session.opened.selectionKind)
   }
 
   function resolveWhole(

@@ -85,7 +85,7 @@ export interface SelectionServices {
 
   clearSelection(options?: { preserveSectionPlane?: boolean; rememberPrevious?: boolean }): void
 
-  /** Selected groups let go of what was hidden or locked since. */
+  /** Selected groups let go of what was hidden or locked since, and take back what is seen and free again. */
   keepWithinReach(): void
 
   /** A copy of the selected items. */

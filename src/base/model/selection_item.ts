@@ -19,8 +19,8 @@ export interface SelectionItem {
   readonly root: Object3D
   /** At least one; several for groups. */
   readonly roots: readonly Object3D[]
-  /** Of a group, what is not selected with it: it was hidden or locked. */
-  readonly leftOut: readonly Object3D[]
+  /** Those, and of a group also what is not selected with it: it is hidden or locked. */
+  readonly allRoots: readonly Object3D[]
   /** The drawable objects that are highlighted; never empty. */
   readonly members: readonly Object3D[]
   readonly componentRecord: FieldComponentRecord | null

@@ -1,8 +1,6 @@
 import type { Object3D } from 'three'
 import type { SelectionItem } from '../../base/model/selection_item.ts'
 
-const nothing: readonly Object3D[] = []
-
 /**
  * An item with what is said of it; the rest is as for a single plain object. Thousands are made at a time, and field by field that
  * is far quicker than by merging records.
@@ -17,7 +15,7 @@ export function createSelectionItem(
     key: parts.key ?? root.uuid,
     root,
     roots,
-    leftOut: nothing,
+    allRoots: roots,
     members: members?.length ? members : roots,
     componentRecord: parts.componentRecord ?? null,
     annotation,

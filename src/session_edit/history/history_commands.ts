@@ -181,8 +181,7 @@ export function createHistoryCommands(
       const item = selection.resolveSelectionItem(object)
       if (!item) continue
       items.set(item.key, item)
-      if (item.roots.length + item.leftOut.length > 1)
-        for (const root of [...item.roots, ...item.leftOut]) covered.add(root)
+      if (item.allRoots.length > 1) for (const root of item.allRoots) covered.add(root)
     }
     return [...items.values()]
   }
