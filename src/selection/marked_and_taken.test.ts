@@ -176,6 +176,23 @@ const ways: [way: string, marked: string, mark: (site: Site) => unknown][] = [
       app.layerTools.clearManualLocks()
     },
   ],
+  [
+    'a tap on a group of the file from which another was made while one object was hidden',
+    'left',
+    ({ app, objects, tap }) => {
+      const setHidden = (isHidden: boolean) => {
+        app.opened.setHidden(objects.get('left')!, isHidden)
+        app.display.runVisibilityPass()
+      }
+      setHidden(true)
+      app.selection.setContinuousAdd(true)
+      for (const name of ['right', 'wall']) tap(name)
+      app.edit.groupSelectionTemporarily()
+      app.selection.setContinuousAdd(false)
+      setHidden(false)
+      tap('left')
+    },
+  ],
   ['a tap on a part', '面1', ({ tap }) => tap('slab')],
   [
     'taps that add',

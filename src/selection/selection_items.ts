@@ -1,7 +1,7 @@
 import type { Mesh, Object3D } from 'three'
 import type { FieldComponentRecord } from '../base/model/component_record.ts'
 import { dataOf, geometryDataOf } from '../base/model/object_data.ts'
-import type { GroupingKind, SelectionItem } from '../base/model/selection_item.ts'
+import type { GroupingKind, SelectionItem, SurfaceLogicalGroup } from '../base/model/selection_item.ts'
 import type { GroupingResolution, ImportedGrouping } from '../open_model/records.ts'
 import type { App, Module } from './app.ts'
 import { createSelectionItem } from './core/selection_item.ts'
@@ -83,12 +83,19 @@ export function createSelectionItems({ session, opened, selection }: App) {
     return createSelectionItem(hit, annotation, parts)
   }
 
-  function surfaceGroupItem(hit: Object3D): SelectionItem | null {
+  function surfaceGroupOf(object: Object3D): SurfaceLogicalGroup | null {
     const { logicalGroupFrom } = opened.surfaceGroups
-    const root = nearest(hit, (node) => logicalGroupFrom(node) !== null)
-    const group = root && logicalGroupFrom(root)
+    const root = nearest(object, (node) => logicalGroupFrom(node) !== null)
+    return root && logicalGroupFrom(root)
+  }
+
+  /** Who groups a part of a group takes it out of that: nothing is in two groups. */
+  const isInTemporaryGroup = (object: Object3D) => opened.groups.temporaryGroupFor(object) !== null
+
+  function surfaceGroupItem(hit: Object3D): SelectionItem | null {
+    const group = surfaceGroupOf(hit)
     if (!group) return null
-    const roots = presentOf(group.roots)
+    const roots = presentOf(group.roots).filter((root) => !isInTemporaryGroup(root))
     return itemOfWhole(roots[0]!, hit, null, () =>
       item(hit, {
         key: group.id,
@@ -185,7 +192,8 @@ export function createSelectionItems({ session, opened, selection }: App) {
       new Set(componentRecord.objects).size > 1 &&
       !opened.isAnnotationObject(hit)
     if (!isFileGroup) return null
-    const { key, objects: roots } = componentRecord
+    const { key, objects } = componentRecord
+    const roots = objects.filter((object) => !isInTemporaryGroup(object) && !surfaceGroupOf(object))
     return { owner: componentRecord, key, kind: 'rhino-component', roots }
   }
 
