@@ -68,3 +68,23 @@ test.each<[way: string, go: (app: App, label: string) => void]>([
   note('划伤')
   expect(componentInQuestion(app)).toBeNull()
 })
+
+test('a panel on a locked frame is found as soon as it can be shown, and else is said to be hidden', () => {
+  const { app, toasts, openModel } = createWholeApp(() => {})
+  const [frame, sheet, other] = ['', 'GB-1', 'GB-2'].map((name) => {
+    const part = polysurface(1)
+    Object.assign(part.userData['attributes'], { name, groupIds: name === 'GB-2' ? [] : [1] })
+    return part
+  })
+  openModel(editedLayers, frame!, sheet!, other!)
+  app.opened.setLockOverride(frame!, true)
+  const find = () => {
+    findPanel(app, 'GB-1')
+    return [[...app.session.opened.selectedMembers], toasts.at(-1)]
+  }
+  findPanel(app, 'GB-2')
+  app.layerTools.setIsolationMode('hide')
+  expect(find()).toEqual([[sheet], expect.stringContaining('已取消隔离')])
+  app.layerTools.hideCurrentComponent()
+  expect(find()).toEqual([[], expect.stringMatching(/^已定位隐藏的构件.*已单独隐藏/)])
+})

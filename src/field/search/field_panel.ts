@@ -91,6 +91,10 @@ export function createFieldPanel(app: App) {
     } else if (isReplaced(object) || opened.isSessionRemoved(object)) {
       shell.showToast('该构件已在本次查看中删除或炸开，请重新搜索')
     } else {
+      // Of a panel with locked parts the others are looked for.
+      const parts = selection.resolveWhole(object)?.members ?? []
+      const free = parts.filter((part) => !opened.isEffectivelyLocked(part))
+      const note = reveal(app, free.length > 0 ? free : parts)
       const item = selection.resolveSelectionItem(object, component)
       const isLocked = opened.isEffectivelyLocked(item?.hitObject)
       // Whatever was typed to find it, a component keeps its name.
@@ -98,7 +102,6 @@ export function createFieldPanel(app: App) {
       const members = item?.members ?? []
       // The selection filter refused it with a message.
       if (!isLocked && !members.some((member) => session.opened.selectedMembers.has(member))) return
-      const note = reveal(app, members)
       lowerCover(ui.fieldPanel, inSight)
       if (['Text', 'TextDot'].includes(opened.objectTypeOf(object))) {
         const { notice } = edit.locateTextRecord(object.uuid)
@@ -106,11 +109,14 @@ export function createFieldPanel(app: App) {
         return
       }
       const roots = item?.roots ?? []
-      const locked = isLocked ? `已定位锁定的构件，${selection.leaveSelectionFor(roots)}` : ''
+      const isHidden = free.length > 0 && !free.some(opened.isVisibleInModel)
+      const refusal = isLocked
+        ? `已定位${isHidden ? '隐藏' : '锁定'}的构件，${selection.leaveSelectionFor(roots)}`
+        : ''
       const isSeen = isLocked ? selection.showLocked(roots) : selection.showSelection()
       if (!isLocked) field.followSelection()
       const hint = note || (isSeen ? '' : '该构件被其他构件挡住，点“其他半透明”即可看到')
-      if (locked || hint) shell.showToast([locked, hint].filter(Boolean).join('；'))
+      if (refusal || hint) shell.showToast([refusal, hint].filter(Boolean).join('；'))
     }
   }
 
