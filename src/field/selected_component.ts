@@ -47,7 +47,7 @@ export function selectedComponent({ session, opened, selection }: App): MarkedCo
 }
 
 /** Also beside others, or in a group. The answer is good for many components, until the selection changes. */
-export function selectedNow({ session }: App): (component: MarkedComponent) => boolean {
+export function selectedNow({ session }: App): (component: Pick<MarkedComponent, 'id'>) => boolean {
   let ids: Set<string> | undefined
   return ({ id }) => {
     ids ??= new Set(

@@ -12,6 +12,7 @@ export function noIssues() {
     shownIssue: null,
     unsavedIssues: [],
     noteComponent: null,
+    lockedFound: [],
     offeredIssues: [],
   } satisfies Partial<FieldState>
 }
@@ -35,6 +36,11 @@ export interface FieldState {
   isIssueComingBack: boolean
   /** What the note in the field is about. */
   noteComponent: MarkedComponent | null
+  /**
+   * Ids of the locked component that the view went to last, until another one is found or selected: what is marked and noted there is
+   * about none for good.
+   */
+  lockedFound: readonly string[]
   /** Of other versions of the open file, oldest first, until the user takes or declines them. */
   offeredIssues: readonly VersionOffer<StoredSiteIssue>[]
 

@@ -33,11 +33,18 @@ export function createUnsavedIssues(app: App, markedViews: MarkedViews) {
     noteMarkedViews()
   }
 
-  function claimNote() {
+  /** What is begun now is about this one; null: about the next one that is selected. */
+  function claimant(): MarkedComponent | null {
     const component = componentInQuestion(app)
-    if (component?.id) markList.assignMarkups(markedViews.marksOnScreen().filter(isAboutNone), component)
+    if (component?.id) return component
+    return state.lockedFound.length > 0 ? noComponent : null
+  }
+
+  function claimNote() {
+    const component = claimant()
+    if (component) markList.assignMarkups(markedViews.marksOnScreen().filter(isAboutNone), component)
     if (ui.issueNote.value.trim() === '') state.noteComponent = null
-    else if (component?.id) state.noteComponent = component
+    else if (component) state.noteComponent = component
   }
 
   function claimRestoredMarks() {
@@ -64,13 +71,19 @@ export function createUnsavedIssues(app: App, markedViews: MarkedViews) {
   }
 
   function followLocked(roots: readonly Object3D[]) {
-    const ids = new Set(roots.map(idInModel))
-    putAsideOthers(({ id }) => ids.has(id))
+    const ids = roots.map(idInModel)
+    putAsideOthers(({ id }) => ids.includes(id))
+    state.lockedFound = ids
+    claimNote()
     followedId = ''
   }
 
-  function putAsideOthers(isMeant: (component: MarkedComponent) => boolean) {
-    if (putAside(isMeant)) shell.showToast('上一个问题的标记已收起，可在“现场”中查看')
+  function putAsideOthers(isMeant: ReturnType<typeof selectedNow>) {
+    const isFoundAgain = state.lockedFound.some((id) => isMeant({ id }))
+    if (!isFoundAgain) state.lockedFound = []
+    const stays = (component: MarkedComponent) =>
+      isMeant(component) || (isFoundAgain && component === noComponent)
+    if (putAside(stays)) shell.showToast('上一个问题的标记已收起，可在“现场”中查看')
   }
 
   /** All that is kept for a component and points at it in this view. Answers whether there was any. */
@@ -284,7 +297,7 @@ export function createUnsavedIssues(app: App, markedViews: MarkedViews) {
   /** An issue about no component is about none for good: its marks don't wait for the next one. */
   function closeMarks(markups: readonly MarkupRecord[]) {
     const open = markups.filter((markup) => isFixedOnScreen(markup) && isAboutNone(markup))
-    markList.assignMarkups(open, { name: '', id: '', layer: '' })
+    markList.assignMarkups(open, noComponent)
   }
 
   /** What would be lost when another issue took the place of what stands on the screen: the rest is put aside. */
@@ -324,6 +337,8 @@ export function createUnsavedIssues(app: App, markedViews: MarkedViews) {
     unsavedAsIssues,
   } satisfies Module
 }
+
+const noComponent: MarkedComponent = { name: '', id: '', layer: '' }
 
 const isAboutNone = ({ component }: MarkupRecord) => !component
 

@@ -42,9 +42,9 @@ function findPanel({ ui, field }: App, number: string) {
 test.each<[way: string, go: (app: App, label: string) => void]>([
   ['panel', (app) => findPanel(app, 'GB-2')],
   ['text', ({ edit }, label) => edit.locateTextRecord(label)],
-])('who goes to a locked %s speaks of the former panel no more', (_, go) => {
+])('who goes to a locked %s, or on from there, speaks of the former one no more', (_, go) => {
   const { app, openModel } = createWholeApp(() => {})
-  const panels = ['GB-1', 'GB-2'].map((name) => {
+  const panels = ['GB-1', 'GB-2', 'GB-3'].map((name) => {
     const panel = polysurface(1)
     Object.assign(panel.userData['attributes'], { name, id: name })
     return panel
@@ -66,7 +66,15 @@ test.each<[way: string, go: (app: App, label: string) => void]>([
   expect(spokenOf()).toEqual([null, ''])
   expect(app.session.field.unsavedIssues).toMatchObject([{ objectName: 'GB-1', note: '缝隙' }])
   note('划伤')
-  expect(componentInQuestion(app)).toBeNull()
+  go(app, label.uuid)
+  expect(spokenOf()).toEqual([null, '划伤'])
+  expect(componentInQuestion(app)).toMatchObject({ id: '', name: '' })
+  findPanel(app, 'GB-3')
+  expect(spokenOf()).toEqual([panels[2], ''])
+  expect(app.session.field.unsavedIssues).toMatchObject([
+    { objectName: 'GB-1' },
+    { objectId: '', note: '划伤' },
+  ])
 })
 
 test('a panel on a locked frame is found as soon as it can be shown, and else is said to be hidden', () => {
