@@ -1,4 +1,4 @@
-import { isSecondTap, type TapPlace } from '../src/base/interaction/double_tap.ts'
+import { isSamePoint, type TapPlace } from '../src/base/interaction/double_tap.ts'
 import { doubleTapMs } from '../src/base/interaction/pointer_samples.ts'
 import type { Point, Viewer } from '../tests/support/page_driver.ts'
 
@@ -8,7 +8,7 @@ const lastTaps = new WeakMap<Viewer, TapPlace>()
 export async function tapInTurn(viewer: Viewer, places: readonly Point[]) {
   for (const place of places) {
     const last = lastTaps.get(viewer)
-    if (last && isSecondTap(last, { time: Date.now(), ...place }))
+    if (last && isSamePoint(last, { time: Date.now(), ...place }))
       await viewer.page.waitForTimeout(doubleTapMs)
     await viewer.touch('touchStart', [place])
     await viewer.touch('touchEnd', [])

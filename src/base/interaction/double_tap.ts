@@ -4,6 +4,8 @@ import { doubleTapMs } from './pointer_samples.ts'
 export type FramingTarget = 'selection' | 'all'
 
 const doubleTapDistancePx = 28
+/** Quick taps that are farther apart are points of their own. */
+const samePointPx = 20
 
 export interface TapPlace {
   /** Milliseconds on the page's monotonic clock. */
@@ -67,8 +69,11 @@ export function decideDoubleTapFraming(first: TapToRepeat | null, tap: FramingTa
   }
 }
 
-export function isSecondTap(first: TapPlace, tap: TapPlace): boolean {
+export function isSecondTap(first: TapPlace, tap: TapPlace, withinPx = doubleTapDistancePx): boolean {
   const delay = tap.time - first.time
   const distance = Math.hypot(tap.x - first.x, tap.y - first.y)
-  return delay >= 0 && delay <= doubleTapMs && distance <= doubleTapDistancePx
+  return delay >= 0 && delay <= doubleTapMs && distance <= withinPx
 }
+
+/** A double tap means one point: its second one would lie across a joint, or on whatever else is near. */
+export const isSamePoint = (first: TapPlace, tap: TapPlace) => isSecondTap(first, tap, samePointPx)

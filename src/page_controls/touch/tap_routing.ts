@@ -1,4 +1,4 @@
-import { isSecondTap, type TapPlace } from '../../base/interaction/double_tap.ts'
+import { isSamePoint, type TapPlace } from '../../base/interaction/double_tap.ts'
 import {
   eventTimestamp,
   type PointerLike,
@@ -9,16 +9,16 @@ import type { App } from '../app.ts'
 
 /** A clean tap goes to the pick of a workplane, to the tool that runs, or to the selection. */
 export function createTapRouting({ session, shell, selection, planeTools }: App) {
-  let lastPointTap: TapPlace | null = null
+  let lastPoint: TapPlace | null = null
 
-  /** A double tap means one point: its second one would lie across a joint, or on whatever else is near. */
   function repeatsPoint(tap: PointerSample): boolean {
     const { runningTool } = session.shell
     const takesPoints = runningTool ? !runningTool.drag : session.selection.workplanePickMode !== ''
     if (!takesPoints) return false
-    const last = lastPointTap
-    lastPointTap = { time: eventTimestamp(tap), x: tap.clientX, y: tap.clientY }
-    return last !== null && isSecondTap(last, lastPointTap)
+    const point = { time: eventTimestamp(tap), x: tap.clientX, y: tap.clientY }
+    if (lastPoint && isSamePoint(lastPoint, point)) return true
+    lastPoint = point
+    return false
   }
 
   /** True when a tool runs: it takes every tap, also one that it can't use. */
