@@ -48,6 +48,14 @@ test.each([0, 1000])(
     expect(await remove.count()).toBe(2)
     await page.tap('#closeNamedViewsFooter')
 
+    // Each page of the menu has its own height, and moves the tabs.
+    await page.tap('#outputButton')
+    for (const tab of ['#outputModifyTab', '#outputMeasureTab', '#outputMarkupTab']) {
+      await press(tab)
+      expect(await page.getAttribute(`${tab}:visible`, 'aria-selected', { timeout: 1000 })).toBe('true')
+    }
+    await page.tap('#outputButton')
+
     // What stays takes every tap.
     await page.tap('#layersButton')
     const bulb = page.locator('.layer-visible').first()

@@ -35,6 +35,8 @@ export function createSecondTaps({ ui }: App, { isOnView }: ViewTouches) {
     (type !== 'click' || detail > 0) && target !== shield
 
   function begin(event: PointerEvent) {
+    // Nor does it close a menu or a panel, as a press outside of them.
+    if (event.target === shield) swallow(event)
     if (!isTap(event)) return
     const former = press
     const { clientX: x, clientY: y, target } = event
