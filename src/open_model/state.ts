@@ -17,8 +17,8 @@ import type {
 export interface SelectAllCache {
   readonly model: Object3D
   readonly values: SharedAnswers<Object3D, readonly Object3D[]>
-  /** Selection items by block instance. */
-  readonly items: SharedAnswers<Object3D, unknown>
+  /** Selection items by block instance or group. */
+  readonly items: SharedAnswers<object, unknown>
 }
 
 /** This folder's slice of the session state. */

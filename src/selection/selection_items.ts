@@ -112,9 +112,12 @@ export function createSelectionItems({ session, opened, selection }: App) {
   /** What the user put into a group may have been undone or deleted since, and may come back. */
   const presentOf = (objects: readonly Object3D[]) => objects.filter(isAttachedToModel)
 
-  /** While everything is gathered, the members of a block or a group share one item: it is known by the first root. */
+  /**
+   * While everything is gathered, the members of a block or a group share one item: it is known by the first root, a group of the file
+   * by its component.
+   */
   function itemOfWhole(
-    whole: Object3D | null,
+    whole: Object3D | FieldComponentRecord | null,
     hit: Object3D,
     componentRecord: FieldComponentRecord | null,
     make: () => SelectionItem | null,
@@ -124,7 +127,7 @@ export function createSelectionItems({ session, opened, selection }: App) {
     const known = cache?.items.get(whole) as SelectionItem | undefined
     if (known) return { ...known, componentRecord, hitObject: hit }
     const made = make()
-    if (made?.root === whole) cache?.items.set(whole, made)
+    if (made?.root === whole || made?.importedOwner === whole) cache?.items.set(whole, made)
     return made
   }
 
@@ -145,7 +148,8 @@ export function createSelectionItems({ session, opened, selection }: App) {
 
   function groupedItem(hit: Object3D, componentRecord: FieldComponentRecord | null): SelectionItem | null {
     const group = opened.groups.temporaryGroupFor(hit)
-    const whole = group?.roots[0] ?? opened.componentBlockOf(hit)
+    const fileGroup = opened.isAnnotationObject(hit) ? null : componentRecord
+    const whole = group?.roots[0] ?? opened.componentBlockOf(hit) ?? fileGroup
     return itemOfWhole(whole, hit, componentRecord, () => resolvedItem(hit, componentRecord))
   }
 
