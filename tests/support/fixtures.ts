@@ -3,6 +3,7 @@ import { existsSync, mkdirSync, readdirSync, readFileSync, renameSync, writeFile
 import { join } from 'node:path'
 import { fileURLToPath } from 'node:url'
 import rhino3dm, { type File3dm, type RhinoModule } from 'rhino3dm/rhino3dm.module.js'
+import { addCompany } from './company.ts'
 
 const cacheFolder = fileURLToPath(new URL('../../.cache/fixtures', import.meta.url))
 
@@ -16,6 +17,9 @@ export const practiceFiles = (existsSync(practiceModels) ? readdirSync(practiceM
     name,
     async () => new Uint8Array(readFileSync(join(practiceModels, name))),
   ])
+
+/** Whether models stand among what must change nothing of them, as `COMPANY=1 npm run page` wants it. */
+const inCompany = process.env.COMPANY === '1'
 
 let pendingCore: Promise<RhinoModule> | undefined
 
@@ -34,7 +38,7 @@ export async function modelFile(
   options: unknown = null,
 ): Promise<{ path: string; bytes: Uint8Array<ArrayBuffer> }> {
   const hash = createHash('sha256')
-    .update(`${fill}${JSON.stringify(options)}`)
+    .update(`${fill}${JSON.stringify(options)}${inCompany ? addCompany : ''}`)
     .digest('hex')
     .slice(0, 12)
   const path = join(cacheFolder, `${name}-${hash}.3dm`)
@@ -42,6 +46,7 @@ export async function modelFile(
     const core = await readingCore()
     const document = new core.File3dm()
     fill(core, document)
+    if (inCompany) addCompany(core, document)
     const writing = new core.File3dmWriteOptions()
     writing.version = 7
     const bytes = document.toByteArrayOptions(writing)
