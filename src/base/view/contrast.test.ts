@@ -29,6 +29,10 @@ test.each([
   ['#8dcdf4', '#b4b4b4', false],
   ['#8dcdf4', '#bfbfff', false],
   ['#101418', '#000000', false],
+  ['#151922', '#0000ff', false],
+  ['#000000', '#000080', false],
+  ['#ffffff', '#ffff00', false],
+  ['#ffffff', '#0000ff', true],
 ])('on %s a line of colour %s is seen as it is: %s', (ground, color, isSeen) => {
   const shown = lineColorOn(ground, color)
   expect(shown === color).toBe(isSeen)

@@ -6,7 +6,10 @@ const leastContrast = 3
 /** What the eye sees of black in any light. */
 const flare = 0.05
 
-/** Of 255. A thin line that differs less from its ground, in red, in green and in blue, is not found on it. */
+/**
+ * Of 255. A thin line that differs less from its ground, in red and in green, is not found on it. Blue counts for nothing: blue
+ * lines are lost on black, and yellow ones on white.
+ */
 const leastLineDifference = 80
 /** A thin line needs more than what is selected. Black or white has as much on every ground. */
 const leastLineContrast = 4.5
@@ -44,9 +47,9 @@ export function standOut(color: Color, ground: Color, contrast = leastContrast):
  */
 export function lineColorOn(ground: string, color: string): string {
   const levels = hexColorToRgb(ground)
-  const isLost = hexColorToRgb(color)?.every(
-    (level, channel) => levels && Math.abs(level - levels[channel]!) < leastLineDifference,
-  )
+  const isLost = hexColorToRgb(color)
+    ?.slice(0, 2)
+    .every((level, channel) => levels && Math.abs(level - levels[channel]!) < leastLineDifference)
   return isLost
     ? `#${standOut(new Color(color), new Color(ground), leastLineContrast).getHexString()}`
     : color
