@@ -281,7 +281,9 @@ test('in rendered views a mesh with colours of its own is matt: metal would be n
 
 test.each([
   ['paint glows', {}, [], true],
-  ['metal does not', { metalness: 1 }, [], false],
+  ['shiny paint glows', { reflectivity: 1 }, [], true],
+  ['metal glows, which would be black', { metalness: 1 }, [], true],
+  ['metal does not that has something to mirror', { metalness: 1, envMap: new Texture() }, [], false],
   ['glass does not', { transparent: true, opacity: 0.3 }, [], false],
   ['paint does not that a lamp of the file lights', {}, [new PointLight()], false],
 ])('in rendered views %s', (_, look, fileLights, isGlowing) => {

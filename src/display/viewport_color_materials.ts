@@ -290,7 +290,7 @@ export function createViewportColorMaterials(
   /** Lamps of the file light paint as its author wanted it. */
   function wantsGlow(source: SurfaceMaterial, { mode, hasVertexColor }: ColorFacts): boolean {
     const isLitByFile = session.display.fileLights.length > 0
-    return mode === 'rendered' && !isLitByFile && isPlain(source, hasVertexColor) && !isMirroring(source)
+    return mode === 'rendered' && !isLitByFile && isPlain(source, hasVertexColor) && !source.envMap
   }
 
   /** As bright as surfaces without a material, beside which it would be nearly black. */
@@ -302,6 +302,8 @@ export function createViewportColorMaterials(
       // The loader takes the file's colours for linear light.
       material.emissive!.copy(source.color!).convertSRGBToLinear()
       material.emissiveIntensity = glow
+      // With nothing around it to mirror, metal would be black.
+      if (material.metalness) material.metalness = 0
       return material
     })
   }
@@ -351,9 +353,6 @@ function isPlain(material: SurfaceMaterial, hasVertexColor: boolean): boolean {
     material.emissive?.getHex() === 0
   )
 }
-
-const isMirroring = ({ envMap, metalness = 0, reflectivity = 0 }: SurfaceMaterial) =>
-  Boolean(envMap) || Math.max(metalness, reflectivity) > 0.5
 
 /** Fully transparent and fully opaque both mean that the file says nothing. */
 function opacityOf(alpha: number | undefined): number {

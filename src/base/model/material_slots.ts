@@ -11,7 +11,6 @@ export interface SurfaceMaterial extends Material {
   alphaMap?: Texture | null
   envMap?: Texture | null
   metalness?: number
-  reflectivity?: number
   roughness?: number
   transmission?: number
   isShaderMaterial?: true
