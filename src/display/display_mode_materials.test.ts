@@ -74,6 +74,8 @@ function showIn(displayMode: App['session']['shell']['displaySettings']['display
   finish(app.display.rebuildDisplayMaterialsInSteps())
 }
 
+const hidden = (lamp: PointLight) => Object.assign(lamp, { visible: false })
+
 const colorOf = (object: Mesh) => `#${(object.material as MeshStandardMaterial).color.getHexString()}`
 
 function countDisposals(material: Material) {
@@ -286,13 +288,18 @@ test.each([
   ['metal does not that has something to mirror', { metalness: 1, envMap: new Texture() }, [], false],
   ['glass does not', { transparent: true, opacity: 0.3 }, [], false],
   ['paint does not that a lamp of the file lights', {}, [new PointLight()], false],
-])('in rendered views %s', (_, look, fileLights, isGlowing) => {
+  ['paint glows below a lamp on a hidden layer', {}, [hidden(new PointLight())], true],
+])('in rendered views %s', (_, look, lamps, isGlowing) => {
   const mesh = panel(0, new MeshPhysicalMaterial({ color: 0x00ff00, ior: 1, ...look }))
   Object.assign(mesh.material.userData, { id: 'material of the file' })
-  app.session.display.fileLights.push(...fileLights)
+  for (const lamp of lamps) model.add(lamp)
+  app.display.loadFileLights()
   showIn('rendered')
-  const { emissive } = mesh.material as unknown as MeshStandardMaterial
-  expect(emissive.getHex() !== 0).toBe(isGlowing)
+  const glows = () => (mesh.material as unknown as MeshStandardMaterial).emissive.getHex() !== 0
+  expect(glows()).toBe(isGlowing)
+  app.session.shell.displaySettings.renderFileLights = false
+  showIn('rendered')
+  expect(glows()).toBe(isGlowing || lamps.length > 0)
 })
 
 test('what an object takes off by itself stays for the others that wear it, and goes in the end', () => {

@@ -87,7 +87,7 @@ export function createFileLights({ session, display }: App) {
     // Sunlight comes first: it must not fall victim to a hundred lamps.
     if ('isDirectionalLight' in light) lights.unshift(loaded)
     else lights.push(loaded)
-    state.fileLights.push(light)
+    if (visible) state.fileLights.push(light)
   }
 
   function addSkylight({ shadowIntensity }: Partial<SkylightRecord>, groundColor: string) {
@@ -158,7 +158,7 @@ export function createFileLights({ session, display }: App) {
     const usable = fileLightsUsable({
       enabled: renderFileLights !== false,
       rendered,
-      visibleLightCount: lights.filter(({ visible }) => visible).length,
+      visibleLightCount: state.fileLights.length,
       skylightEnabled: hasSky,
       environmentAvailable: environment !== null,
     })

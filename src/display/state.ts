@@ -121,7 +121,7 @@ export interface DisplayState {
 
   /** The viewer's own lights. */
   readonly viewerLightRig: Group
-  /** The open file's light objects and sun. */
+  /** The open file's lamps and sun, without those that it has switched off or hidden. */
   readonly fileLights: Light[]
   fileAmbientLight: AmbientLight | null
   fileHemisphereLight: HemisphereLight | null

@@ -197,9 +197,12 @@ export function createViewportColorMaterials(
     return renderedInShadedView ? 0.25 : glowInRenderedViews(isNearWhiteColor(channels), isLitBySkyAlone())
   }
 
+  const isLitByLamps = () => settings().renderFileLights !== false && session.display.fileLights.length > 0
+
   function isLitBySkyAlone(): boolean {
-    const { fileHemisphereLight, fileLights } = session.display
-    return fileHemisphereLight !== null && fileLights.length === 0
+    const { renderFileLights, renderEnvironment } = settings()
+    const hasSky = renderFileLights !== false && renderEnvironment !== false
+    return hasSky && session.display.fileHemisphereLight !== null && !isLitByLamps()
   }
 
   function supportsColor(material: Material, facts: ColorFacts): boolean {
@@ -289,8 +292,7 @@ export function createViewportColorMaterials(
 
   /** Lamps of the file light paint as its author wanted it. */
   function wantsGlow(source: SurfaceMaterial, { mode, hasVertexColor }: ColorFacts): boolean {
-    const isLitByFile = session.display.fileLights.length > 0
-    return mode === 'rendered' && !isLitByFile && isPlain(source, hasVertexColor) && !source.envMap
+    return mode === 'rendered' && !isLitByLamps() && isPlain(source, hasVertexColor) && !source.envMap
   }
 
   /** As bright as surfaces without a material, beside which it would be nearly black. */

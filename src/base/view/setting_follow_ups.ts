@@ -91,10 +91,11 @@ const followUps: Readonly<
   quadViewsLinked: ['linkedViews'],
   glassPanelColor: ['panels'],
   glassPanelOpacity: ['panels'],
-  renderFileLights: ['lights'],
+  // Surfaces glow where the file does not light them.
+  renderFileLights: [...newMaterials, 'lights'],
   fileRenderSettingsVersion: [],
   renderShadows: ['lights'],
-  renderEnvironment: ['lights'],
+  renderEnvironment: [...newMaterials, 'lights'],
   environmentBrightness: ['lights'],
 }
 

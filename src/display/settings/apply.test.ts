@@ -44,6 +44,7 @@ function followUpsOf(changes: Partial<DisplaySettings>, before: Partial<DisplayS
 }
 
 const rebuild = ['runDisplayModePass', 'runAnnotationLabelPass']
+const relit = ['runDisplayModePass', 'applyDisplayModeLights', 'runAnnotationLabelPass']
 const layOutLabels = ['runAnnotationLabelPass', 'scheduleAnnotationLodUpdate', 'runMaterialPass']
 const rotationSnap = ['hasGizmoGesture', 'setGizmoRotationSnap', 'refreshTransformPanel']
 
@@ -87,9 +88,9 @@ test.each<[Partial<DisplaySettings>, string[]]>([
   [{ worldGridEnabled: false }, ['rebuildWorldGrid']],
   [{ worldGridDensity: 'fine' }, ['rebuildWorldGrid']],
   [{ worldGridStyle: 'subtle' }, ['rebuildWorldGrid']],
-  [{ renderFileLights: false }, ['applyDisplayModeLights']],
+  [{ renderFileLights: false }, relit],
   [{ renderShadows: false }, ['applyDisplayModeLights']],
-  [{ renderEnvironment: false }, ['applyDisplayModeLights']],
+  [{ renderEnvironment: false }, relit],
   [{ environmentBrightness: 200 }, ['applyDisplayModeLights']],
   [{ dynamicBoundsEnabled: true }, ['stand still']],
   [{ quadViewsLinked: true }, ['syncLinkedQuadViews']],
