@@ -286,6 +286,8 @@ export async function openAnyModel(
     clearLocks: layerTools.clearManualLocks,
     lookFromElsewhere,
     changeMode,
+    changeBackground: () =>
+      display.changeSettings({ backgroundColor: among(['#000000', '#112233', '#00ff00', '#ffffff']) }),
     fourViews: () => navigation.setQuadViewEnabled(next() < 0.5),
     showEdges: () => display.changeSettings({ modelEdgesEnabled: next() < 0.7 }),
     showCurves: () => display.changeSettings({ curveObjectsEnabled: next() < 0.8 }),
