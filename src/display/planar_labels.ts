@@ -9,7 +9,7 @@ import {
   type SpriteMaterial,
   type Texture,
 } from 'three'
-import type { AnnotationRecord } from '../base/model/decoded_objects.ts'
+import type { AnnotationRecord, ColorRecord } from '../base/model/decoded_objects.ts'
 import { dataOf } from '../base/model/object_data.ts'
 import { rgbToHex } from '../base/view/colors.ts'
 import { lineColorOn } from '../base/view/contrast.ts'
@@ -18,6 +18,7 @@ import { isOnlyLetters } from '../open_model/core/label_layout.ts'
 import type { App, Module } from './app.ts'
 import { labelPlaneSize } from './core/annotation_policy.ts'
 import { labelBasis } from './core/dimension_reading.ts'
+import { entryOf } from './core/entry_of.ts'
 
 /** A text stands off the plane that it lies in by this share of its height, within these limits, in millimetres. */
 const LIFT = 0.002
@@ -31,6 +32,8 @@ const LARGEST_LIFT = 0.5
 export function createPlanarLabels({ session, opened, display }: App) {
   const materials = new WeakMap<Texture, MeshBasicMaterial>()
   const geometries = new Map<string, PlaneGeometry>()
+  /** By the colours of the file: thousands of texts have the same few. */
+  let letterColors = { ground: '', known: new Map<number, Color>() }
 
   function buildPlanarLabelProxies() {
     display.modelChanged()
@@ -83,8 +86,7 @@ export function createPlanarLabels({ session, opened, display }: App) {
   function colorLetters(label: Sprite) {
     const { tavikLabelRecipe: recipe, tavikPlanarLabelProxy: proxy } = dataOf(label)
     if (!recipe || !isOnlyLetters(recipe.options)) return
-    const { backgroundColor } = session.shell.displaySettings
-    const color = new Color(lineColorOn(backgroundColor, rgbToHex(recipe.drawColor)))
+    const color = letterColorOf(recipe.drawColor)
     for (const shown of [label, proxy as Mesh | undefined]) {
       const material = shown && ((dataOf(shown).tavikBaseMaterial ?? shown.material) as SpriteMaterial)
       if (!material || material.color.equals(color)) continue
@@ -92,6 +94,17 @@ export function createPlanarLabels({ session, opened, display }: App) {
       // Merged texts have the colour of each, and take it again for a new version.
       material.needsUpdate = true
     }
+  }
+
+  function letterColorOf(drawColor: ColorRecord): Color {
+    const { backgroundColor } = session.shell.displaySettings
+    if (letterColors.ground !== backgroundColor) letterColors = { ground: backgroundColor, known: new Map() }
+    const { r, g, b } = drawColor
+    return entryOf(
+      letterColors.known,
+      (r << 16) | (g << 8) | b,
+      () => new Color(lineColorOn(backgroundColor, rgbToHex(drawColor))),
+    )
   }
 
   /** Equal labels share their picture, and then also what shows it. */
