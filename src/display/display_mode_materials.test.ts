@@ -17,6 +17,7 @@ import {
 } from 'three'
 import { beforeEach, expect, test, vi } from 'vitest'
 import { lockedMode } from '../../tests/support/decoded_records.ts'
+import { blockOf } from '../../tests/support/edited_model.ts'
 import { createFakeUi } from '../../tests/support/fake_elements.ts'
 import { createRecordingApp } from '../../tests/support/recording_app.ts'
 import type { App } from '../app.ts'
@@ -300,6 +301,18 @@ test.each([
   app.session.shell.displaySettings.renderFileLights = false
   showIn('rendered')
   expect(glows()).toBe(isGlowing || lamps.length > 0)
+})
+
+test('in rendered views paint looks the same in a placed block and beside it', () => {
+  const paint = new MeshPhysicalMaterial({ color: 0x00ff00, ior: 1 })
+  Object.assign(paint.userData, { id: 'material of the file' })
+  const [part, alone] = [panel(0, paint), panel(0, paint)]
+  model.add(blockOf(part))
+  showIn('rendered')
+  expect(part.material).toBe(alone.material)
+  app.session.display.fileLights.push(new PointLight())
+  showIn('rendered')
+  expect(part.material).toMatchObject({ emissive: paint.color, emissiveIntensity: 0.48 })
 })
 
 test('what an object takes off by itself stays for the others that wear it, and goes in the end', () => {

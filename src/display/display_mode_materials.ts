@@ -392,7 +392,7 @@ function makeTextureMaterial(source: SurfaceMaterial, mode: DisplayMode): Materi
 function makeSolidBlockColorMaterial(source: SurfaceMaterial): Material {
   const material: SurfaceMaterial = markOwnedMaterial(source.clone())
   material.emissive?.copy(material.color ?? new Color(0))
-  material.emissiveIntensity = Math.max(source.emissiveIntensity ?? 0, 0.48)
+  material.emissiveIntensity = 0.48
   return material
 }
 

@@ -1,6 +1,6 @@
 import { Loader, type Material } from 'three'
 import type { EnumValueRecord } from '../../base/model/decoded_objects.ts'
-import { hasColorTexture, hasTransparency } from '../../base/model/material_slots.ts'
+import { hasColorTexture, hasTransparency, type SurfaceMaterial } from '../../base/model/material_slots.ts'
 import { materialDataOf } from '../../base/model/object_data.ts'
 import { hexColorToRgb, isSixDigitColor } from '../../base/view/colors.ts'
 import type { DisplayMode } from '../../base/view/display_modes.ts'
@@ -139,7 +139,7 @@ export function wantsDarkEnhancement(facts: {
   )
 }
 
-/** A block member with a plain material of the file shines a little by itself in rendered mode. */
+/** A block member with a plain material of the file shines a little by itself in rendered mode, unless it does so anyway. */
 export function wantsSolidBlockColor(facts: {
   displayMode: DisplayMode
   blockMember: boolean
@@ -154,7 +154,7 @@ export function wantsSolidBlockColor(facts: {
     !facts.isAnnotation &&
     !hasColorTexture(facts.material) &&
     !hasTransparency(facts.material) &&
-    'emissive' in facts.material &&
+    (facts.material as SurfaceMaterial).emissive?.getHex() === 0 &&
     !materialDataOf(facts.material).tavikLocalRenderedSrgb
   )
 }
