@@ -27,7 +27,7 @@ type ThinLine = Line & { material: LineBasicMaterial }
  * To the graphics card curves, dimension lines and the grid are one pixel wide, however large the picture: in one of 4,000
  * pixels nobody would see them. While a picture is drawn, strips of the right width stand in for them, merged as the edges are.
  */
-export function createPictureLines({ session, notices }: App, { drawWithoutTrace }: Redraw) {
+export function createPictureLines({ session, opened, notices }: App, { drawWithoutTrace }: Redraw) {
   /** Runs the draws of a picture that has so many pixels for a CSS pixel of the view. */
   function drawForPicture(pixelScale: number, draw: () => void) {
     const { scene, renderer } = session.shell
@@ -44,7 +44,7 @@ export function createPictureLines({ session, notices }: App, { drawWithoutTrace
     })
     const wide = lineWidth * pixelScale > 1 ? lines : []
     const wideMaterials = new Map<Material, EdgeLineMaterial>()
-    const strips = createMergedSet(wideLines(wideMaterials))
+    const strips = createMergedSet(wideLines(wideMaterials), opened.millimetersPerModelUnit)
     const restorePoints = scalePoints(points, pixelScale / renderer.getPixelRatio())
     const thinMaterials = new Set(wide.map(({ material }) => material))
     // What is merged of the model stays good from one piece of the picture to the next.

@@ -64,11 +64,12 @@ export function createStaticBatches(
   { hasEdges, mergedEdges, analysedEdges }: EdgeOverlays,
 ) {
   const state = session.display
-  const objects = createMergedSet(mergedObjects)
-  const singles = createMergedSet(singleObjects)
-  const edges = createMergedSet(mergedEdges)
-  const analysed = createMergedSet(analysedEdges)
-  const texts = createMergedSet(mergedLabels)
+  const unit = () => opened.millimetersPerModelUnit()
+  const objects = createMergedSet(mergedObjects, unit)
+  const singles = createMergedSet(singleObjects, unit)
+  const edges = createMergedSet(mergedEdges, unit)
+  const analysed = createMergedSet(analysedEdges, unit)
+  const texts = createMergedSet(mergedLabels, unit)
   const sets = [objects, singles, edges, analysed, texts]
   const pieces = new Group().add(...sets.map(({ group }) => group))
   /** Parents of whose children only the rest is drawn as it is. */

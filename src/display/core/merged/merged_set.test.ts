@@ -465,6 +465,24 @@ describe('a set of merged objects', () => {
     expect(first).toHaveLength(2)
   })
 
+  test('of a model that lies in two places far apart, all is drawn where it stands, also when it is brought together', () => {
+    const { cornersDrawn } = createCard()
+    const set = newSet()
+    const panels = Array.from({ length: 400 }, (_, number) => panel(2 * number + (number % 2) * 3e9))
+    const cornersOf = ({ geometry, matrixWorld }: Mesh) =>
+      [...geometry.index!.array].flatMap((vertex, at) => {
+        const corner = new Vector3().fromBufferAttribute(geometry.attributes['position']!, vertex)
+        corner.applyMatrix4(matrixWorld).multiplyScalar(100).round()
+        return at % 3 === 0 ? `${paint.id} ${corner.toArray()}` : []
+      })
+    expect(round(set, panels)).toHaveLength(2)
+    expect(cornersDrawn(set)).toEqual(panels.flatMap(cornersOf).sort())
+
+    for (const [number, mesh] of panels.entries()) mesh.position.x = 2 * number
+    expect(round(set, panels)).toHaveLength(2)
+    expect(cornersDrawn(set)).toEqual(panels.flatMap(cornersOf).sort())
+  })
+
   test('copies draw from the buffers of the originals, until either changes or goes', () => {
     const { cornersDrawn } = createCard()
     const [originals, copies] = [newSet(), newSet()]

@@ -2,6 +2,7 @@ import { type BufferGeometry, Group, Matrix4, type Mesh, type Object3D, Vector3 
 import { finish } from '../../../base/interaction/steps.ts'
 import { createWorldMatrices, type WorldMatrices } from '../matrix_copies.ts'
 import { type Bin, type BinItem, createBins, emptyBin } from './bins.ts'
+import { createRegions, type RegionOf } from './regions.ts'
 import { createSourceEntries } from './source_entries.ts'
 
 /** What an object adds to a merged one. */
@@ -43,8 +44,10 @@ interface Entry<Source, Traits> extends MergePart<Source, Traits>, BinItem<Entry
   readonly parent: Object3D | null
   traits: Traits
   matrixWorld: Matrix4
-  /** Objects of different places are never merged with each other. */
-  readonly place: '' | 'moving '
+  /** A finger moves it: it is merged only with what goes along. */
+  readonly isFollowed: boolean
+  /** Of where it was merged. Objects of different regions are never merged with each other. */
+  region: string
   /** The list that it stands on, or why it stands on none. */
   on: symbol
   /** The one that was named after it. */
@@ -138,6 +141,7 @@ export interface ChangeRound<Source extends Object3D> extends Round<Source> {
 
 export function createMergedSet<Source extends Object3D, Traits extends MergeTraits>(
   kind: MergeKind<Source, Traits>,
+  millimetersPerUnit: () => number | null = () => 1,
 ): MergedSet<Source> {
   type OwnEntry = Entry<Source, Traits>
   const group = new Group()
@@ -153,23 +157,24 @@ export function createMergedSet<Source extends Object3D, Traits extends MergeTra
   const moves = new Map<Bin<OwnEntry>, Move<OwnEntry>>()
   /** The merged objects that a finger moves: where they were merged, and their place in the finger's pivot. */
   const followed = new Map<Object3D, { merged: Matrix4; inPivot: Matrix4 }>()
+  let regions: RegionOf | null = null
   let list = Symbol('list')
   /** Named last. Most rounds name the same objects in the same order: the next one is found without a search. */
   let last: OwnEntry | null = null
   /** The known ones that may not be on the list. */
   let doubtful: Set<OwnEntry> | 'all' = new Set()
 
+  const regionOf: RegionOf = (matrixWorld) => {
+    regions ??= createRegions(matrixWorld, millimetersPerUnit())
+    return regions(matrixWorld)
+  }
+
   function entryFor(source: Source): OwnEntry | undefined {
     const next = last?.next
     return next?.source === source && next.on !== dropped ? next : entries.get(source)
   }
 
-  function add(
-    source: Source,
-    stands: boolean,
-    matrixOf: WorldMatrices,
-    place: OwnEntry['place'] = '',
-  ): boolean {
+  function add(source: Source, stands: boolean, matrixOf: WorldMatrices, isFollowed = false): boolean {
     const known = entryFor(source)
     const traits = kind.traitsOf(source, known?.traits)
     if (!traits) {
@@ -181,7 +186,7 @@ export function createMergedSet<Source extends Object3D, Traits extends MergeTra
     if (wasHidden) doubtful = 'all'
     const { content } = known?.traits ?? {}
     if (
-      known?.place === place &&
+      known?.isFollowed === isFollowed &&
       (content === traits.content || (known.on !== hidden && isReplaceable(known, traits, matrixOf)))
     ) {
       const hasSameKey = known.traits.key === traits.key
@@ -203,7 +208,8 @@ export function createMergedSet<Source extends Object3D, Traits extends MergeTra
       parent: source.parent,
       traits,
       matrixWorld,
-      place,
+      isFollowed,
+      region: regionOf(matrixWorld),
       size,
       bin: noBin,
       part: 0,
@@ -330,7 +336,9 @@ export function createMergedSet<Source extends Object3D, Traits extends MergeTra
     for (const [bin, { delta, entries: moved, from, isShared }] of moves) {
       const piece = pieces.get(bin)
       if (bins.isChanged(bin)) continue
-      if (isShared && moved.length === bin.count && piece) {
+      const [first] = moved
+      const staysInRegion = regionOf(first!.matrixWorld) === first!.region
+      if (isShared && staysInRegion && moved.length === bin.count && piece) {
         placeDrawable(piece.drawable, goal.multiplyMatrices(delta, piece.drawable.matrix))
         piece.moves++
         continue
@@ -338,6 +346,7 @@ export function createMergedSet<Source extends Object3D, Traits extends MergeTra
       haveLeft = true
       for (const [number, entry] of moved.entries()) {
         leaveBin(entry, { matrixWorld: from[number]! })
+        entry.region = regionOf(entry.matrixWorld)
         putInBin(entry)
       }
     }
@@ -448,7 +457,7 @@ export function createMergedSet<Source extends Object3D, Traits extends MergeTra
       .flatMap((object) => entries.get(object as Source) ?? [])
       .filter((entry) => !isAbsent(entry))
     const whole = wholeBinsOf(own)
-    for (const { source, bin } of own) if (!whole.has(bin)) add(source, false, matrices, 'moving ')
+    for (const { source, bin } of own) if (!whole.has(bin)) add(source, false, matrices, true)
     settleContents()
     settleMoves()
     finish(rebuildChanged())
@@ -497,6 +506,7 @@ export function createMergedSet<Source extends Object3D, Traits extends MergeTra
   function dispose() {
     entries.clear()
     bins.clear()
+    regions = null
     doubtful = new Set()
     last = null
     followed.clear()
@@ -537,8 +547,10 @@ export function createMergedSet<Source extends Object3D, Traits extends MergeTra
 }
 
 /** The key of its bin. A text that was put together is compared letter by letter. */
-const keyOf = ({ place, traits }: Pick<Entry<unknown, MergeTraits>, 'place' | 'traits'>) =>
-  place ? place + traits.key : traits.key
+function keyOf({ isFollowed, region, traits }: Entry<unknown, MergeTraits>): string {
+  const place = isFollowed ? `moving ${region}` : region
+  return place ? place + traits.key : traits.key
+}
 
 /** Of an entry that is about to get its own. */
 const noBin = emptyBin<never>('')
