@@ -64,10 +64,11 @@ export function createBoundsProxies({ session, opened, views }: App) {
       groups.set(planes, group)
       replaced.push(object)
     }
+    // In single precision lines that count from the world's origin would tremble far from it.
+    boxes.position.copy(session.display.modelBounds.min)
     for (const [clippingPlanes, group] of groups) {
-      boxes.add(
-        new LineSegments(boxLines(group), new LineBasicMaterial({ clippingPlanes, toneMapped: false })),
-      )
+      const lines = boxLines(group, boxes.position)
+      boxes.add(new LineSegments(lines, new LineBasicMaterial({ clippingPlanes, toneMapped: false })))
     }
   }
 
@@ -105,14 +106,14 @@ export function createBoundsProxies({ session, opened, views }: App) {
 
 export type BoundsProxies = ReturnType<typeof createBoundsProxies>
 
-function boxLines(boxes: readonly Box3[]): BufferGeometry {
+function boxLines(boxes: readonly Box3[], origin: Vector3): BufferGeometry {
   const ends = boxEdges.flat()
   const positions = new Float32Array(boxes.length * ends.length * 3)
   const corner = new Vector3()
   let at = 0
   for (const box of boxes) {
     for (const end of ends) {
-      boxCorner(box, end, corner).toArray(positions, at)
+      boxCorner(box, end, corner).sub(origin).toArray(positions, at)
       at += 3
     }
   }
