@@ -198,6 +198,19 @@ test('a thin pipe in a large site drawn in metres stays round', () => {
   expect(origin.distanceTo(new Vector3(400_000, 3_000_000, 1.23))).toBeLessThan(0.1)
 })
 
+test('the fill of a cut lies in its solids, also far from a box that was left at the origin', () => {
+  const away = 3e9 + 0.3
+  const { origin, surface } = buildSectionCap(
+    [box(4, 4), ...[0, 6, 12].map((x) => box(4, 4, away + x))],
+    level,
+    tolerance,
+  )
+  const { array } = surface!.getAttribute('position')
+  const places = [...array].flatMap((x, at) => (at % 3 === 0 ? x + origin.x - away : []))
+  const sides = [...new Set(places.map((place) => Math.round(place * 1000) / 1000))].sort((a, b) => a - b)
+  expect(sides.slice(-6)).toEqual([-2, 2, 4, 8, 10, 14])
+})
+
 test('panels in a row that share their sides are closed in whatever order their triangles come', () => {
   let seed = 1
   const random = () => {
