@@ -34,6 +34,7 @@ test.each([
 test.each([
   ['something small was left', 1, {}],
   ['much is hidden', 4, { visible: false }],
+  ['as much stands', 4, {}],
 ])('a plane between sheets parts them, also where %s far away', (_, count, attributes) => {
   const { app, openModel } = createWholeApp(() => {})
   const sheets = [0, 0.1, 0.2, 0.3].map((height) => polysurface(1).translateX(3e6).translateZ(height))

@@ -28,6 +28,8 @@ const MILLIMETERS_BY_UNIT_CODE: Record<number, number> = {
 
 /** Where a length must not be too short: a model without a unit may be one of metres. */
 export const unknownUnitMm = 1000
+/** Where it must be neither too short nor too long: between metres and millimetres. */
+export const middlingUnitMm = 32
 
 /** Null for no unit, custom units and unknown numbers. */
 export function millimetersPerUnitCode(code: number | undefined): number | null {

@@ -84,7 +84,7 @@ export function createSectionCaps({ ui, session, opened, display }: App, { drawn
   }
 
   function* closingSteps({ meshes, planes }: Cut): Generator<void, void> {
-    const tolerance = samePlaceIn(state.modelBounds, display.currentVisibleBounds({ withCutAway: true }))
+    const tolerance = samePlaceIn(state.modelBounds, opened.millimetersPerModelUnit())
     const made: SectionCap[] = []
     for (const plane of planes) made.push(yield* buildSectionCap(meshes, plane, tolerance))
     stopClosing = null

@@ -131,9 +131,9 @@ export function createSectionClipping(
   function updateSectionRuntimePlanes() {
     const { sectionPlaneHandle: handle, sectionClippingPlanes } = state
     const normal = new Vector3(0, 0, 1).applyQuaternion(handle.quaternion)
-    const unit = opened.millimetersPerModelUnit() ?? 1
-    samePlace = samePlaceIn(state.modelBounds, display.currentVisibleBounds({ withCutAway: true }))
-    const planes = sectionClipPlanes(handle.position, normal, state.sectionPlaneState, unit, samePlace)
+    const unit = opened.millimetersPerModelUnit()
+    samePlace = samePlaceIn(state.modelBounds, unit)
+    const planes = sectionClipPlanes(handle.position, normal, state.sectionPlaneState, unit ?? 1, samePlace)
     sectionClippingPlanes.splice(0, sectionClippingPlanes.length, ...planes)
   }
 

@@ -1,9 +1,8 @@
 import type { Matrix4 } from 'three'
+import { middlingUnitMm } from '../../../base/geometry/units.ts'
 
 /** Positions of merged objects have 24 bits: what lies so many millimetres from where they count from may be a millimetre off. */
 const regionMm = 2 ** 24
-/** Between millimetres and metres: a model without a unit may be one of either. */
-const unknownUnit = 16
 
 /** Names the region that an object stands in. */
 export type RegionOf = (matrixWorld: Matrix4) => string
@@ -13,7 +12,7 @@ export type RegionOf = (matrixWorld: Matrix4) => string
  * in survey coordinates. The region in whose middle the first object stands has no name: it holds most models whole.
  */
 export function createRegions({ elements: first }: Matrix4, millimetersPerUnit: number | null): RegionOf {
-  const size = regionMm / (millimetersPerUnit ?? unknownUnit)
+  const size = regionMm / (millimetersPerUnit ?? middlingUnitMm)
   return ({ elements }) => {
     const x = Math.round((elements[12]! - first[12]!) / size)
     const y = Math.round((elements[13]! - first[13]!) / size)

@@ -1,19 +1,20 @@
 import { Box3, type Line, type Mesh, type Object3D, type Plane, type Points, Vector3 } from 'three'
 import { segmentPartInside } from '../../../base/geometry/segment_part.ts'
+import { middlingUnitMm } from '../../../base/geometry/units.ts'
 import { drawnRange, vertexAt, worldVertex } from '../../../base/model/drawn_geometry.ts'
 import { kindFlags } from '../../../base/model/object_kinds.ts'
 import { halfExtentAlong } from '../../../base/view/camera_math.ts'
 
 /** Of the model's size: points that are closer to each other are one point. */
 const samePlaceShare = 1e-7
-/** Of the size of what is visible: nobody sees less. Much may be hidden far away. */
-const unseenShare = 1e-5
+/** In millimetres. Parts of a model may lie thousands of kilometres apart, and there are thin sheets in them. */
+const farthestApart = 0.3
 
 /** Stays the same while parts of a model are hidden or isolated: what was drawn on a cut must go on lying in it. */
-export const samePlaceIn = (model: Box3, visible: Box3) =>
-  Math.max(Math.min(samePlaceShare * diagonalOf(model), unseenShare * diagonalOf(visible)), samePlaceShare)
-
-const diagonalOf = (box: Box3) => box.getSize(new Vector3()).length()
+export function samePlaceIn(model: Box3, millimetersPerUnit: number | null): number {
+  const most = farthestApart / (millimetersPerUnit ?? middlingUnitMm)
+  return Math.max(Math.min(samePlaceShare * model.getSize(new Vector3()).length(), most), samePlaceShare)
+}
 
 /** Rounding, and the cut that runs beside its plane, take what lies in the plane of a cut so many times as far away from it. */
 const mostBeside = 4
