@@ -443,7 +443,7 @@ describe('a set of merged objects', () => {
       const some = panels.slice(random(600)).slice(0, 1 + random(step % 5 === 4 ? 600 : 30))
       const change = random(5)
       if (change === 0) for (const mesh of some) mesh.material = materials[random(3)]!
-      if (change === 1) for (const mesh of some) mesh.position.z = random(2)
+      if (change === 1) for (const mesh of some) mesh.position.z = [0, 1, 3e9][random(3)]!
       if (change === 2) shown = panels.filter((mesh) => !some.includes(mesh))
       if (change === 3) for (const mesh of panels) mesh.material = materials[panels.indexOf(mesh) % 2]!
       if (change === 4) {

@@ -335,16 +335,16 @@ export function createMergedSet<Source extends Object3D, Traits extends MergeTra
     followed.clear()
     for (const [bin, { delta, entries: moved, from, isShared }] of moves) {
       const piece = pieces.get(bin)
-      if (bins.isChanged(bin)) continue
-      const [first] = moved
-      const staysInRegion = regionOf(first!.matrixWorld) === first!.region
-      if (isShared && staysInRegion && moved.length === bin.count && piece) {
+      const isMadeAnew = bins.isChanged(bin)
+      const staysInRegion = (entry: OwnEntry) => regionOf(entry.matrixWorld) === entry.region
+      if (!isMadeAnew && isShared && moved.length === bin.count && piece && staysInRegion(moved[0]!)) {
         placeDrawable(piece.drawable, goal.multiplyMatrices(delta, piece.drawable.matrix))
         piece.moves++
         continue
       }
-      haveLeft = true
       for (const [number, entry] of moved.entries()) {
+        if (isMadeAnew && staysInRegion(entry)) continue
+        haveLeft = true
         leaveBin(entry, { matrixWorld: from[number]! })
         entry.region = regionOf(entry.matrixWorld)
         putInBin(entry)
