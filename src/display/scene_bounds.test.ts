@@ -20,6 +20,11 @@ test.each([
   ['the ground, though only few things are on it', [...houses, stray, record(0, 1e6)], 1e6],
   ['both of two places with as much in each', [...houses, stray, stray], 1e6],
   ['a panel as well as a few bolts far from it', [...bolts, record(60_000, 3000)], 63_000],
+  ['one panel without the small things far away', [record(1e9, 1), record(1e9, 0), record(0, 3000)], 3000],
+  ['a panel as well as a bolt far from it', [record(0, 20), record(60_000, 3000)], 63_000],
+  ['two panels, however far apart', [record(0, 3000), record(1e9, 3000)], 1e9 + 3000],
+  ['two points', [record(0, 0), record(1000, 0)], 1000],
+  ['houses without what lies far away and farther still', [stray, record(20_000, 1), ...houses], 300],
 ])('what is framed: %s', (_name, records, width) => {
   const { app } = createRecordingApp()
   Object.assign(app.opened, { isVisibleInModel: () => true })

@@ -96,8 +96,7 @@ export function createSceneBounds({ session, opened, display }: App) {
   /** Whether one of thousands of objects shows takes longer to find out than where it is: it is asked only where that matters. */
   function boundsOf(extents: readonly Extent[], counts = isSeen) {
     const drawn = measure(extents, counts)
-    const near = withoutStrays(extents, drawn, counts)
-    const visibleBounds = near ? measure(near, counts).around : drawn.around.clone()
+    const visibleBounds = boxWithoutStrays(extents, drawn, counts).clone()
     if (!visibleBounds.isEmpty() && diagonalOf(visibleBounds) === 0) visibleBounds.expandByScalar(1)
     return { drawnBounds: drawn.around.union(visibleBounds), visibleBounds }
   }
@@ -114,25 +113,36 @@ export function createSceneBounds({ session, opened, display }: App) {
     return { around, largest }
   }
 
-  /** Leaves out the few small things that lie so far away that in one picture with them all others together would be a speck. */
-  function withoutStrays(
+  /**
+   * Leaves out the few small things that lie so far away that in one picture with them all others together would be a speck. What they
+   * leave is judged as if they had never been there.
+   */
+  function boxWithoutStrays(
     extents: readonly Extent[],
     { around, largest }: ReturnType<typeof measure>,
     counts: typeof isSeen,
-  ): Extent[] | null {
+  ): Box3 {
     const reach = speck * diagonalOf(around)
-    if (largest > reach) return null
+    if (largest > reach) return around
     // One of these is no stray.
     for (const { box } of firstOf(extents, fewStrays + 1, counts)) {
-      const isFar = (extent: Extent) => extent.box.distanceToPoint(box.min) > reach
-      const strays = firstOf(extents, fewStrays + 1, (extent) => isFar(extent) && counts(extent))
+      const strays: Extent[] = []
+      const near: Extent[] = []
+      for (const extent of extents) {
+        if (extent.box.distanceToPoint(box.min) <= reach) near.push(extent)
+        else if (counts(extent) && strays.push(extent) > fewStrays) break
+      }
       if (strays.length === 0 || strays.length > fewStrays) continue
-      const others = extents.filter((extent) => !isFar(extent) && counts(extent))
-      const size = diagonalOf(measure(others, counts).around)
-      const areSmall = strays.every((stray) => diagonalOf(stray.box) <= size)
-      if (areSmall && strays.length < others.length && size <= reach) return others
+      const measured = measure(near, counts)
+      const size = diagonalOf(measured.around)
+      const others = firstOf(near, fewStrays + 1, counts).length
+      // A single thing outnumbers nothing: it has to be far larger, and next to nothing in the picture.
+      const share = others === 1 ? speck : 1
+      const areSmall = strays.every((stray) => diagonalOf(stray.box) < share * size)
+      if (areSmall && (others === 1 || strays.length < others) && size <= share * reach)
+        return boxWithoutStrays(near, measured, counts)
     }
-    return null
+    return around
   }
 
   function recordsLeftByCut(): Extent[] {
