@@ -89,7 +89,14 @@ test.each([
   const { app } = createRecordingApp()
   Object.assign(app.opened, { isVisibleInModel: () => false, millimetersPerModelUnit: () => millimeters })
   app.session.opened.objectRecords = records as never
-  const range = createSceneBounds(app).lengthRange('移动距离')
+  const range = createSceneBounds(app).lengthRange('移动距离', { isMove: true })
   expect(range.max).toBeCloseTo(max, 9)
   expect(range.min).toBeCloseTo(min, 9)
+})
+
+test('a text may be no higher because something strayed far away', () => {
+  const { app } = createRecordingApp()
+  Object.assign(app.opened, { millimetersPerModelUnit: () => 1 })
+  app.session.opened.objectRecords = [stray, ...houses] as never
+  expect(createSceneBounds(app).lengthRange('文字高度').max).toBe(2900)
 })

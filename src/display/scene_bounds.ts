@@ -1,6 +1,5 @@
 import { Box3, type Object3D, OrthographicCamera, type Plane, Vector3 } from 'three'
 import { lengthUnit, unknownUnitMm } from '../base/geometry/units.ts'
-import type { NumberRange } from '../base/interaction/typed_number.ts'
 import type { ObjectSearchRecord } from '../base/model/object_search_record.ts'
 import type { LogicalAnnotation } from '../open_model/records.ts'
 import type { ViewCamera } from '../views/records.ts'
@@ -72,14 +71,14 @@ export function createSceneBounds({ session, opened, display }: App) {
   }
 
   /** What is hidden now counts, too: nobody moves a panel less far because it is isolated. */
-  function lengthRange(name: string): NumberRange {
+  const lengthRange: DisplayServices['lengthRange'] = (name, { isMove = false } = {}) => {
     const { objectRecords, logicalAnnotations } = session.opened
     const extents = [...objectRecords, ...logicalAnnotations.map(extentOf)]
     const { drawnBounds, visibleBounds } = boundsOf(extents, hasPlace)
-    // What strayed far away may be brought back.
-    const farthest = Math.max(diagonalOf(drawnBounds), diagonalOf(visibleBounds) * (1 / speck - 1))
+    const apart = isMove ? diagonalOf(drawnBounds) : 0
+    const longest = Math.max(apart, diagonalOf(visibleBounds) * (1 / speck - 1))
     const millimeters = opened.millimetersPerModelUnit()
-    const max = roundedUp(farthest * (millimeters ?? 1))
+    const max = roundedUp(longest * (millimeters ?? 1))
     const min = Math.min(shortestLength / (millimeters ? 1 : unknownUnitMm), max * shortestShare)
     return { name, min, max, unit: lengthUnit(millimeters) }
   }

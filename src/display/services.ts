@@ -219,9 +219,9 @@ export interface DisplayServices {
 
   /**
    * The lengths that make sense in the open model, as the user types them: what is larger, or moved farther, makes a speck of the model in
-   * any picture of both. Of a length that may be negative or zero the caller says so.
+   * any picture of both. Of a length that may be negative or zero the caller says so. `isMove`: what strayed far away may be brought back.
    */
-  lengthRange(name: string): NumberRange
+  lengthRange(name: string, options?: { isMove?: boolean }): NumberRange
 
   /** Recomputes the scene's boxes after objects came, went, moved or changed. */
   updateSceneBounds(): void

@@ -56,7 +56,7 @@ export function createPrecisionDialog(
       roots: transformTargets().roots,
       startPivot: pivot.matrixWorld.clone(),
       isLocal: figure.isLocal,
-      range: typedValueRange(mode, display.lengthRange(typedValueFields.translate.label)),
+      range: typedValueRange(mode, display.lengthRange(typedValueFields.translate.label, { isMove: true })),
       unitScale,
       unit: { translate: lengthUnit(unitScale), rotate: '°', scale: '倍' }[mode],
     }
