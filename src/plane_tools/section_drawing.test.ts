@@ -10,10 +10,10 @@ afterEach(() => {
 })
 
 test.each([
-  ['millimetres', 2, false, 'mm'],
-  ['metres', 4, true, 'mm'],
-  ['no unit, as it may be one of metres', 0, true, '模型单位'],
-])('a section plane of 3 × 3 in a model of %s', (_, unitCode, isPlaced, depthUnit) => {
+  ['millimetres', 2, false, 'mm', '0.1'],
+  ['metres', 4, true, 'mm', '100'],
+  ['no unit, as it may be one of metres', 0, true, '模型单位', '0.1'],
+])('a section plane of 3 × 3 in a model of %s', (_, unitCode, isPlaced, depthUnit, depth) => {
   const { app, openModel } = createWholeApp(() => {})
   const model = openModel(editedLayers, polysurface(1))
   model.userData.settings = { modelUnitSystem: { value: unitCode } }
@@ -29,6 +29,7 @@ test.each([
   expect(app.session.display.sectionPlanePlaced).toBe(isPlaced)
   app.planeTools.syncSectionPanel()
   expect(app.ui.sectionClippingDepthUnit.textContent).toBe(depthUnit)
+  expect(app.ui.sectionClippingDepth.value).toBe(depth)
 })
 
 test.each([

@@ -3,6 +3,7 @@ import { readTypedNumber } from '../base/interaction/typed_number.ts'
 import { copyAsJson } from '../base/storage/stored_values.ts'
 import type { SectionSnapshot } from '../base/view/section_snapshot.ts'
 import type { SectionPlaneState, SectionScope } from '../display/records.ts'
+import { diagonalOf } from '../display/scene_bounds.ts'
 import type { SectionCaps } from '../display/section/section_caps.ts'
 import { sectionKeyOf } from '../display/section/section_clipping.ts'
 import type { SectionScene } from '../display/section/section_scene.ts'
@@ -10,8 +11,9 @@ import { isShown, openWithText, setExpanded, setPressed, setShown } from '../pag
 import type { HistoryEntry } from '../session_edit/records.ts'
 import type { App, Module } from './app.ts'
 
-/** What the depth field offers while no depth is set. */
+/** What the depth field offers while no depth is set. Of a model that is hardly larger itself, it is this share of its size. */
 const suggestedDepthMm = 100
+const suggestedShare = 0.1
 
 /** The panel of the section plane and its commands. */
 export function createSectionPanel(
@@ -94,7 +96,7 @@ export function createSectionPanel(
     ui.sectionClippingEnabled.checked = section.enabled
     ui.sectionClippingFlip.checked = section.flipped
     ui.sectionClippingCustomDepth.checked = section.customDepth
-    openWithText(ui.sectionClippingDepth, String(section.depthMillimeters || suggestedDepthMm))
+    openWithText(ui.sectionClippingDepth, String(section.depthMillimeters || suggestedDepth()))
     ui.sectionClippingDepth.disabled = !section.customDepth
     ui.sectionClippingDepthUnit.textContent = lengthUnit(opened.millimetersPerModelUnit())
     ui.sectionClippingShowPlane.checked = section.viewportEnabled
@@ -141,6 +143,11 @@ export function createSectionPanel(
     if (rebuildMaterials) display.applySectionClipping()
     else display.scheduleSectionRefresh()
     edit.attachTransformGizmo()
+  }
+
+  function suggestedDepth(): number {
+    const size = diagonalOf(state.modelBounds) * (opened.millimetersPerModelUnit() ?? 1)
+    return Math.min(suggestedDepthMm, Number((suggestedShare * size).toPrecision(1)))
   }
 
   const depthRange = () => display.lengthRange('剖切深度')
