@@ -219,6 +219,8 @@ export function createLayerEdit({
       layerTools.renderLayerPanel()
       layerTools.endIsolationOfNothing()
       layerTools.deselectHidden()
+      // Of a group fewer may be left.
+      selection.renderSelectionDetails()
       markupTools.scheduleMarkupRedraw()
       return true
     }

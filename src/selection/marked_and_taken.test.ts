@@ -177,6 +177,15 @@ const ways: [way: string, marked: string, mark: (site: Site) => unknown][] = [
     },
   ],
   [
+    'a tap on a group of the file while an object of it is deleted with its layer',
+    'left right',
+    ({ app, tap }) => {
+      deleteLayer(app, 1)
+      tap('left')
+      undo(app)
+    },
+  ],
+  [
     'a tap on a group of the file from which another was made while one object was hidden',
     'left',
     ({ app, objects, tap }) => {
@@ -294,6 +303,12 @@ const ways: [way: string, marked: string, mark: (site: Site) => unknown][] = [
     },
   ],
 ]
+
+function deleteLayer({ session, layerTools }: App, index: number) {
+  session.layerTools.layerActionSheetIndex = index
+  layerTools.openLayerEditDialog('delete')
+  layerTools.applyLayerEdit()
+}
 
 const tapAt = { clientX: 0, clientY: 0, pointerId: 1 }
 

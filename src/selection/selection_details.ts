@@ -71,10 +71,13 @@ export function createSelectionDetails(
   }
 
   function leftOutNote(): string[] {
-    const count = state.selectionItems.reduce(
-      (sum, { roots, allRoots }) => sum + allRoots.length - roots.length,
-      0,
-    )
+    const count = state.selectionItems
+      .filter(({ roots, allRoots }) => allRoots.length > roots.length)
+      .reduce(
+        (sum, { roots, allRoots }) =>
+          sum + allRoots.filter(selection.isAttachedToModel).length - roots.length,
+        0,
+      )
     return count > 0 ? [`组内另有 ${count} 个隐藏或锁定，未选中`] : []
   }
 

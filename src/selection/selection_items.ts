@@ -19,7 +19,7 @@ export function createSelectionItems({ session, opened, selection }: App) {
   /** Who selects a group means what is seen and free of it. Where nothing is, all of it is looked for, or unlocked. */
   function partWithinReach(item: SelectionItem): SelectionItem {
     if (item.allRoots.length === 1) return item
-    const roots = opened.withPassCache(() => item.allRoots.filter(isWithinReach))
+    const roots = opened.withPassCache(() => presentOf(item.allRoots).filter(isWithinReach))
     const isSame =
       roots.length === item.roots.length && roots.every((root, index) => root === item.roots[index])
     if (roots.length === 0 || isSame) return item
@@ -95,12 +95,14 @@ export function createSelectionItems({ session, opened, selection }: App) {
   function surfaceGroupItem(hit: Object3D): SelectionItem | null {
     const group = surfaceGroupOf(hit)
     if (!group) return null
-    const roots = presentOf(group.roots).filter((root) => !isInTemporaryGroup(root))
+    const allRoots = group.roots.filter((root) => !isInTemporaryGroup(root))
+    const roots = presentOf(allRoots)
     return itemOfWhole(roots[0]!, hit, null, () =>
       item(hit, {
         key: group.id,
         root: roots[0]!,
         roots,
+        allRoots,
         members: drawablesOf(roots),
         annotation: false,
         groupingKind: 'surface-logical-group',
@@ -166,6 +168,7 @@ export function createSelectionItems({ session, opened, selection }: App) {
       key: resolved.key,
       root,
       roots,
+      allRoots: resolved.roots,
       members: drawablesOf(roots),
       componentRecord: isPart ? null : (component ?? componentRecord),
       groupingKind: resolved.kind as GroupingKind,

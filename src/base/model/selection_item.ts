@@ -19,7 +19,7 @@ export interface SelectionItem {
   readonly root: Object3D
   /** At least one; several for groups. */
   readonly roots: readonly Object3D[]
-  /** Those, and of a group also what is not selected with it: it is hidden or locked. */
+  /** Those, and of a group also what is not selected with it: it is hidden, locked or deleted. */
   readonly allRoots: readonly Object3D[]
   /** The drawable objects that are highlighted; never empty. */
   readonly members: readonly Object3D[]

@@ -15,7 +15,7 @@ export function createSelectionItem(
     key: parts.key ?? root.uuid,
     root,
     roots,
-    allRoots: roots,
+    allRoots: parts.allRoots ?? roots,
     members: members?.length ? members : roots,
     componentRecord: parts.componentRecord ?? null,
     annotation,
