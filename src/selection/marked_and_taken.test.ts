@@ -426,3 +426,18 @@ test.each([false, true])(
     expect(describe()).toBe(original)
   },
 )
+
+test('who moved a block without its deleted parts and one object of a group does not select the rest of the group', () => {
+  const { app, openModel } = createWholeApp(() => {})
+  const [leaf, sill, left, right] = [0, 1, 2, 3].map(() => polysurface(2)) as [Mesh, Mesh, Mesh, Mesh]
+  const door = blockOf(leaf, sill)
+  Object.assign(leaf.userData['attributes'], { layerIndex: 1 })
+  Object.assign(left.userData['attributes'], { groupIds: [7] })
+  Object.assign(right.userData['attributes'], { groupIds: [7], layerIndex: 2 })
+  openModel(layers, door, left, right)
+  deleteLayer(app, 1)
+  app.session.layerTools.layerActionSheetIndex = 0
+  app.layerTools.selectLayerObjects()
+  pointToPoint('move')(app)
+  expect(app.selection.transformableRoots()).toEqual([door, left])
+})

@@ -231,17 +231,15 @@ export function createSelectionItems({ session, opened, selection }: App) {
     stored: readonly SelectionItem[],
     objects: readonly Object3D[],
   ): SelectionItem[] {
-    // A panel is all three: what was hit, the root, and the only member.
-    const areAttached = (some: readonly Object3D[], hit: Object3D) =>
-      some.every((object) => object === hit || isAttachedToModel(object))
+    // A panel is both: what was hit, and the root.
     const isPresent = ({ roots, hitObject }: SelectionItem) =>
-      isAttachedToModel(hitObject) && areAttached(roots, hitObject)
+      isAttachedToModel(hitObject) && roots.every((root) => root === hitObject || isAttachedToModel(root))
     if (!stored.every(isPresent)) return []
     // What has been grouped since is one item now.
     const items = new Map<unknown, SelectionItem>()
     for (const former of stored) {
       const resolved = resolveAgain(former, former.hitObject)
-      if (!resolved || !isPresent(resolved) || !areAttached(resolved.members, resolved.hitObject)) return []
+      if (!resolved || !isPresent(resolved)) return []
       items.set(resolved.key, resolved)
     }
     const roots = [...items.values()].flatMap((entry) => entry.roots)
