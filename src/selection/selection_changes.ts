@@ -67,7 +67,7 @@ export function createSelectionChanges(
     { focus = false, preserveView = false }: { focus?: boolean; preserveView?: boolean } = {},
   ) {
     notices.tell('selectionChanges')
-    const items = candidates.filter((item) => item !== null)
+    const items = withoutParts(candidates.filter((item) => item !== null))
     steps.rememberPreviousSelection(items)
     if (items.length === 0) {
       clearSelection({ rememberPrevious: false })
@@ -203,4 +203,11 @@ export function createSelectionChanges(
     resetSelection,
     currentSelectionItems: () => [...session.opened.selectionItems],
   } satisfies Module
+}
+
+/** What was selected by itself may be in a group that was made since: that stands for it. */
+function withoutParts(items: SelectionItem[]): SelectionItem[] {
+  const isGroup = ({ allRoots }: SelectionItem) => allRoots.length > 1
+  const grouped = new Set(items.filter(isGroup).flatMap(({ roots }) => roots))
+  return grouped.size === 0 ? items : items.filter((item) => isGroup(item) || !grouped.has(item.root))
 }

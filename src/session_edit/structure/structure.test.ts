@@ -114,6 +114,22 @@ test('a part of an exploded object can be grouped with other things', () => {
   expect(selectedRoots()).toEqual([face, other])
 })
 
+test('objects that were grouped after an edit are selected as their group when it is undone', () => {
+  const [panel, mate, curve] = [polysurface(1), polysurface(1), joinedCurve(1)]
+  const { app, select } = openEditedModel(panel, mate, curve)
+  select(panel, curve)
+  app.edit.groupSelectionTemporarily()
+  app.selection.selectByType('surface')
+  app.edit.assignSelectionToLayer(1, false)
+  select(curve)
+  app.edit.dissolveSelectedGroup()
+  select(panel, mate)
+  app.edit.groupSelectionTemporarily()
+  select(curve)
+  app.edit.runHistoryStep('undo')
+  expect(app.edit.isGroupSelection()).toBe(true)
+})
+
 test('a member of a group that comes apart leaves no hidden object in the group', () => {
   const [member, mate, other] = [polysurface(2), polysurface(1), polysurface(2)]
   const { app, select } = openEditedModel(member, mate, other)
