@@ -42,7 +42,7 @@ export function createSelectionItems({ session, opened, selection }: App) {
 
   function keepWithinReach() {
     const items = selection.currentSelectionItems()
-    const kept = items.map(partWithinReach)
+    const kept = opened.withPassCache(() => items.map(partWithinReach))
     if (kept.every((item, index) => item === items[index])) return
     selection.selectItems(kept, session.opened.selectionKind)
   }
