@@ -20,9 +20,11 @@ const joinRefusals: Readonly<Record<Extract<JoinPlan, { ok: false }>['reason'], 
   'mixed-object-types': '曲线、曲面、网格与图块请按同一类型分别组合',
 }
 
+const inOtherGroup = '请先炸开现有组合或临时群组，再重新组合'
+
 const joinGroupRefusals: Readonly<Partial<Record<GroupFailure, string>>> = {
   'already-grouped': '这些物件已经组合',
-  'temporary-group-conflict': '请先炸开现有组合或临时群组，再重新组合',
+  'temporary-group-conflict': inOtherGroup,
 }
 
 /** What joining does not do to the objects. */
@@ -220,6 +222,11 @@ export function createExplodeJoin(
   }
 
   function joinSurfaces(roots: readonly Object3D[]) {
+    // They stay in that group, whatever they are joined to.
+    if (roots.some(groups.temporaryGroupFor)) {
+      shell.showToast(inOtherGroup)
+      return
+    }
     if (!surfaceGroups.createLogicalGroup(roots)) {
       shell.showToast('当前选择已属于另一个组合曲面，请先解散原组合')
       return

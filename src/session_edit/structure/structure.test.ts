@@ -238,6 +238,19 @@ test.each([
   expect(toasts()).toEqual([message])
 })
 
+test('surfaces in a group of the user are not joined to others: none of them would become one with those', () => {
+  const [member, mate, other] = [polysurface(1), polysurface(1), polysurface(1)]
+  const { app, select, toasts } = openEditedModel(member, mate, other)
+  select(member, mate)
+  app.edit.groupSelectionTemporarily()
+  select(mate, other)
+  toasts()
+  app.edit.joinSelection()
+  expect(toasts()).toEqual(['请先炸开现有组合或临时群组，再重新组合'])
+  select(other)
+  expect(app.edit.isGroupSelection()).toBe(false)
+})
+
 test('joined curves are selected as one until they are exploded', () => {
   const curves = [joinedCurve(1), joinedCurve(1)]
   const { app, select, selectedRoots, toasts } = openEditedModel(...curves)
