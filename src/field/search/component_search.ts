@@ -49,9 +49,21 @@ export function createComponentSearch({ session, opened }: App) {
     return {
       results: found
         .slice(0, mostResults)
-        .map(({ component, objects, query }) => resultOf(component, objects, query)),
+        .map(({ component, objects, query }) => resultOf(component, meantOf(objects, query), query)),
       count: found.length,
     }
+  }
+
+  /** The user may have put some of a group into others: a tap on those selects something else, so the ones that are called so count. */
+  function meantOf(objects: readonly Object3D[], query: string): readonly Object3D[] {
+    const groupOf = (object: Object3D) =>
+      opened.groups.temporaryGroupFor(object) ?? opened.surfaceGroups.logicalGroupFrom(object)
+    const group = groupOf(objects[0]!)
+    if (objects.every((object) => groupOf(object) === group)) return objects
+    const meant = objects.filter((object) =>
+      textsOf(object).some((text) => normalizeBoardNumberKey(text).includes(query)),
+    )
+    return meant.length > 0 ? meant : objects
   }
 
   /** By names, layers and texts, while a large model's index is still being built. */
@@ -127,6 +139,11 @@ function resultOf(
       ![...names, ...userTextsOf(component)].some((text) => text.includes(name)),
     component,
   }
+}
+
+function textsOf(object: Object3D): string[] {
+  const { attributes } = dataOf(object)
+  return [attributes?.name || object.name, ...mergeUserTexts([attributes]).values()]
 }
 
 function userTextsOf({ attributes }: FieldComponentRecord): string[] {

@@ -77,6 +77,28 @@ test.each<[way: string, go: (app: App, label: string) => void]>([
   ])
 })
 
+test('a panel is found also when the user put others of its group into another one', () => {
+  const { app, openModel } = createWholeApp(() => {})
+  const panels = ['GB-1', 'GB-2', 'GB-3', 'GB-4'].map((name, index) => {
+    const panel = polysurface(1)
+    Object.assign(panel.userData['attributes'], {
+      name,
+      layerIndex: index % 3,
+      groupIds: index < 3 ? [1] : [],
+    })
+    return panel
+  })
+  openModel(editedLayers, ...panels)
+  app.session.layerTools.layerActionSheetIndex = 0
+  app.layerTools.selectLayerObjects()
+  app.edit.groupSelectionTemporarily()
+  const found = ['GB-3', 'GB-1'].map((number) => {
+    findPanel(app, number)
+    return [...app.session.opened.selectedMembers]
+  })
+  expect(found).toEqual([panels.slice(1, 3), [panels[0], panels[3]]])
+})
+
 test('a panel on a locked frame is found as soon as it can be shown, and else is said to be hidden', () => {
   const { app, toasts, openModel } = createWholeApp(() => {})
   const [frame, sheet, other] = ['', 'GB-1', 'GB-2'].map((name) => {
