@@ -57,6 +57,11 @@ export function createLayerAssignment(
     return plan
   }
 
+  function refusalText(reason: LayerRefusal | 'same-layer'): string {
+    const locked = reason === 'locked-or-deleted-selection' ? selection.describeLocked() : ''
+    return locked ? `${locked}，请先解锁` : layerRefusals[reason]
+  }
+
   const selectedRoots = () => selection.currentSelectionItems().flatMap(({ roots }) => roots)
 
   function assignSelectionToLayer(layerIndex: number, copy: boolean) {
@@ -66,7 +71,7 @@ export function createLayerAssignment(
     }
     const plan = planOfSheet(layerIndex)
     if (!plan.ok || !(copy || plan.changesLayer)) {
-      shell.showToast(layerRefusals[plan.ok ? 'same-layer' : plan.reason])
+      shell.showToast(refusalText(plan.ok ? 'same-layer' : plan.reason))
       return
     }
     const layerName = opened.layerDisplayName(layerIndex)
@@ -110,7 +115,7 @@ export function createLayerAssignment(
     move.disabled = !plan.ok || !plan.changesLayer
     copy.disabled = !plan.ok
     if (!plan.ok) {
-      move.title = layerRefusals[plan.reason]
+      move.title = refusalText(plan.reason)
       copy.title = move.title
       return move.title
     }
