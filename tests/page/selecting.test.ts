@@ -1,5 +1,6 @@
 import { beforeEach, describe, expect, test } from 'vitest'
 import { facadeFile } from '../support/fixtures.ts'
+import { layerRow } from '../support/layer_panel.ts'
 import type { Point, Viewer } from '../support/page_driver.ts'
 import { sharedPhone } from '../support/shared_phone.ts'
 
@@ -144,4 +145,31 @@ test('the filter drops what it excludes, refuses it with a word, and keeps one k
   await page.tap('#doneSelectionFilter')
   await viewer.tap(panel(0, 0))
   await expect.poll(cardText).toContain('GB-1')
+})
+
+test('what is done to a group spares its panels on a layer that is off, and they are selected again with the layer', async () => {
+  const { page } = viewer
+  const switchSecondFloor = async () => {
+    await page.tap('#layersButton')
+    await layerRow(viewer, '2F 面板').locator('.layer-visible').tap()
+    await page.tap('#closeLayers')
+  }
+  const chooseEdit = async (button: string) => {
+    if (!(await page.isVisible('#outputMenu'))) await page.tap('#outputButton')
+    await page.tap('#outputModifyTab')
+    await page.tap(button)
+  }
+  await useSelectMenu('#selectAllObjectsTool')
+  await chooseEdit('#groupSelection')
+  await expect.poll(cardText).toContain('临时群组 · 12 个物件')
+  await switchSecondFloor()
+  await expect.poll(cardText).toMatch(/临时群组 · 8 个物件.*组内另有 4 个隐藏或锁定/s)
+  await useSelectMenu('#deleteSelectedObjects')
+  await page.getByRole('button', { name: '确认删除' }).tap()
+  await viewer.toastText('已删除 8 个物件')
+  await switchSecondFloor()
+  await viewer.tap(panel(1, 1))
+  await expect.poll(cardText).toContain('临时群组 · 4 个物件')
+  await chooseEdit('#undoSessionEdit')
+  await expect.poll(cardText).toContain('临时群组 · 12 个物件')
 })
