@@ -279,3 +279,17 @@ test('a round rim is copied whole', () => {
   const copied = measureRenderCurveLength(model.children[1] as Line)
   expect(copied?.value).toBeCloseTo(20 * Math.PI, 3)
 })
+
+test('a group of which an object is hidden while it is being moved stays where it is, with a word', () => {
+  const [panel, mate, hidden] = [polysurface(1), polysurface(1), polysurface(1)]
+  const { app, select, selectedRoots, toasts } = openEditedModel(panel, mate, hidden)
+  select(panel, mate, hidden)
+  app.edit.groupSelectionTemporarily()
+  app.edit.startDrawingTool('move-point')
+  toasts()
+  app.opened.setHidden(hidden, true)
+  app.display.runVisibilityPass()
+  expect(app.session.shell.runningTool).toBeNull()
+  expect(toasts()).toEqual(['所选群组中可编辑的物件已变化，命令已取消，物件没有改变'])
+  expect([selectedRoots(), app.selection.transformableRoots()]).toEqual([[panel], [panel, mate]])
+})
