@@ -12,7 +12,7 @@ export function noIssues() {
     shownIssue: null,
     unsavedIssues: [],
     noteComponent: null,
-    lockedFound: [],
+    lockedFound: null,
     offeredIssues: [],
   } satisfies Partial<FieldState>
 }
@@ -38,9 +38,9 @@ export interface FieldState {
   noteComponent: MarkedComponent | null
   /**
    * Ids of the locked component that the view went to last, until another one is found or selected: what is marked and noted there is
-   * about none for good.
+   * about none for good. So is what is added to an issue about none that came back; then there are no ids.
    */
-  lockedFound: readonly string[]
+  lockedFound: readonly string[] | null
   /** Of other versions of the open file, oldest first, until the user takes or declines them. */
   offeredIssues: readonly VersionOffer<StoredSiteIssue>[]
 

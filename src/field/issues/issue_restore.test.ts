@@ -1,4 +1,4 @@
-import { Box3, BoxGeometry, Group, Mesh } from 'three'
+import { Box3, BoxGeometry, Group, Mesh, type Object3D } from 'three'
 import { afterEach, expect, test, vi } from 'vitest'
 import { fakeElement } from '../../../tests/support/fake_elements.ts'
 import { createSceneApp } from '../../../tests/support/scene_app.ts'
@@ -480,10 +480,55 @@ test('a deleted mark comes back with its own panel and view when other ones are 
   expect(app.session.field.unsavedIssues).toEqual([])
 })
 
-const sessions = Array.from({ length: 60 }, (_, number) => number + 1)
+/** Nothing is marked yet; `goToLocked` is what a search does. */
+function notingAtLocked() {
+  const marked = marking()
+  const { app, marks } = marked
+  app.markList.removeMarkups(app.session.markList.markupRecords)
+  const note = (words: string) => {
+    app.ui.issueNote.value = words
+    app.field.claimMarks()
+  }
+  const goToLocked = (panel: Object3D) => {
+    app.selection.clearSelection()
+    app.notices.tell('lockedFound', [panel])
+  }
+  return { ...marked, note, goToLocked, seen: () => [app.ui.issueNote.value, ...marks()] }
+}
+
+test('what was noted at a locked panel is its own once that is free and selected', () => {
+  const { app, first, other, note, goToLocked, seen } = notingAtLocked()
+  goToLocked(other.parent!)
+  app.markList.addMarkups([arrow('b')])
+  note('划伤')
+  app.selection.selectObject(other)
+  app.selection.selectObject(first)
+  expect([seen(), app.session.field.unsavedIssues]).toMatchObject([[''], [{ objectId: 'block' }]])
+  app.selection.selectObject(other)
+  expect(seen()).toEqual(['划伤', 'b'])
+})
+
+test('a mark that was deleted at a locked panel comes back with the note from there, and with no other one', () => {
+  const { app, first, other, pan, note, goToLocked, seen } = notingAtLocked()
+  const [third] = app.session.opened.renderableObjects
+  third!.userData['attributes'].id = 'third'
+  goToLocked(other.parent!)
+  app.markList.addMarkups([arrow('b')])
+  note('划伤')
+  const deleted = [...app.session.markList.markupRecords]
+  app.markList.removeMarkups(deleted)
+  goToLocked(third!)
+  pan(60)
+  note('漏水')
+  app.selection.selectObject(first)
+  app.field.returnMarkups(deleted)
+  expect([seen(), app.session.field.unsavedIssues]).toMatchObject([['划伤', 'b'], [{ note: '漏水' }]])
+})
+
+const sessions = Array.from({ length: 100 }, (_, number) => number + 1)
 
 test.each(sessions)(
-  'whatever is done in which order, no mark is lost, and none gets into another view (%i)',
+  'whatever is done in which order, no mark is lost, and none gets into another view or to another panel (%i)',
   (session) => {
     const { app, first, other, pan } = marking()
     const { field } = app.session
@@ -502,10 +547,20 @@ test.each(sessions)(
     const anyOf = <Item>(items: readonly Item[]) => items[below(items.length)]
     const placeNow = () => app.session.views.orbitControls.target.x
     const drawn = new Map<string, number>()
+    const [locked] = app.session.opened.renderableObjects
+    locked!.userData['attributes'].id = 'locked'
+    const drawnForNone = new Set<string>()
+    let isAboutNone = false
     const steps: (() => void)[] = [
+      () => {
+        isAboutNone = true
+        app.selection.clearSelection()
+        app.notices.tell('lockedFound', [locked!])
+      },
       () => {
         const mark = arrow(`mark ${drawn.size}`)
         drawn.set(mark.id, placeNow())
+        if (isAboutNone) drawnForNone.add(mark.id)
         app.markList.addMarkups([mark])
         app.field.claimMarks()
       },
@@ -517,11 +572,15 @@ test.each(sessions)(
       () => {
         const issue = anyOf(field.siteIssues)
         // Else the user is asked.
-        if (issue && !unsaved.looseWork().includes('标记和测量')) restoreIssue(issue)
+        if (!issue || unsaved.looseWork().includes('标记和测量')) return
+        restoreIssue(issue)
+        isAboutNone = issue.objectId === ''
       },
       () => {
         const issue = anyOf(field.unsavedIssues) ?? anyOf(unsaved.unseenIssues())?.takeOut()
-        if (issue) restoreUnsavedIssue(issue)
+        if (!issue) return
+        restoreUnsavedIssue(issue)
+        isAboutNone = issue.objectId === ''
       },
       () => {
         const deleted = app.session.markList.markupRecords.slice(-1)
@@ -531,6 +590,7 @@ test.each(sessions)(
     ]
     for (let step = 0; step < 40; step++) {
       anyOf(steps)!()
+      if (app.session.opened.selectedMembers.size > 0) isAboutNone = false
       app.field.followView()
       const issues = [...field.unsavedIssues, ...(field.siteIssues as unknown as SiteIssue[])]
       const kept = [
@@ -543,6 +603,8 @@ test.each(sessions)(
         const places = new Set(kept.filter((mark) => mark.id === id).map(({ view }) => view?.target[0]))
         expect([id, ...places]).toEqual([id, place])
       }
+      const named = issues.filter(({ objectId }) => objectId !== '').flatMap(({ markups }) => markups)
+      expect(named.filter(({ id }) => drawnForNone.has(id))).toEqual([])
     }
   },
 )

@@ -37,12 +37,12 @@ export function createUnsavedIssues(app: App, markedViews: MarkedViews) {
   function claimant(): MarkedComponent | null {
     const component = componentInQuestion(app)
     if (component?.id) return component
-    return state.lockedFound.length > 0 ? noComponent : null
+    return state.lockedFound ? noComponent : null
   }
 
   function claimNote() {
     const component = claimant()
-    if (component) markList.assignMarkups(markedViews.marksOnScreen().filter(isAboutNone), component)
+    if (component) markList.assignMarkups(markedViews.marksOnScreen().filter(isOpen), component)
     if (ui.issueNote.value.trim() === '') state.noteComponent = null
     else if (component) state.noteComponent = component
   }
@@ -61,6 +61,9 @@ export function createUnsavedIssues(app: App, markedViews: MarkedViews) {
     if (!id) return
     const isSelected = selectedNow(app)
     passOnWhatIsAboutSeveral(selected, isSelected)
+    // What was locked is free by now: what was noted there can say what it is about.
+    if (state.lockedFound?.some((id) => isSelected({ id }))) nameWhatIsAboutNone(selected)
+    state.lockedFound = null
     putAsideOthers(isSelected)
     const isNext = id !== followedId
     followedId = id
@@ -72,17 +75,23 @@ export function createUnsavedIssues(app: App, markedViews: MarkedViews) {
 
   function followLocked(roots: readonly Object3D[]) {
     const ids = roots.map(idInModel)
-    putAsideOthers(({ id }) => ids.includes(id))
+    const isFoundAgain = state.lockedFound?.some((id) => ids.includes(id)) ?? false
+    putAsideOthers((component) => ids.includes(component.id) || (isFoundAgain && isNone(component)))
     state.lockedFound = ids
     claimNote()
     followedId = ''
   }
 
-  function putAsideOthers(isMeant: ReturnType<typeof selectedNow>) {
-    const isFoundAgain = state.lockedFound.some((id) => isMeant({ id }))
-    if (!isFoundAgain) state.lockedFound = []
-    const stays = (component: MarkedComponent) =>
-      isMeant(component) || (isFoundAgain && component === noComponent)
+  function nameWhatIsAboutNone(component: MarkedComponent) {
+    const { markupRecords } = session.markList
+    markList.assignMarkups(
+      markupRecords.filter((markup) => isNone(markup.component)),
+      component,
+    )
+    if (isNone(state.noteComponent)) state.noteComponent = component
+  }
+
+  function putAsideOthers(stays: (component: MarkedComponent) => boolean) {
     if (putAside(stays)) shell.showToast('上一个问题的标记已收起，可在“现场”中查看')
   }
 
@@ -189,7 +198,8 @@ export function createUnsavedIssues(app: App, markedViews: MarkedViews) {
     const isSelected = selectedNow(app)
     const isAway = (markup: MarkupRecord) =>
       (isSelecting && !!markup.component && !isSelected(markup.component)) ||
-      (markup.drawnIn !== undefined && !pointsRight({ markups: [markup], camera: markup.drawnIn }))
+      (markup.drawnIn !== undefined &&
+        !pointsRight({ objectId: '', markups: [markup], camera: markup.drawnIn }))
     const back = markups.filter((markup) => !isAway(markup))
     markList.addMarkups(back)
     markList.keepStored(() => {
@@ -256,10 +266,15 @@ export function createUnsavedIssues(app: App, markedViews: MarkedViews) {
   }
 
   /** In another view an arrow would point at a neighbour, and what was drawn over one of the four is seen in no other. */
-  function pointsRight({ markups, camera }: Pick<SiteIssue, 'markups' | 'camera'>): boolean {
+  function pointsRight({
+    objectId,
+    markups,
+    camera,
+  }: Pick<SiteIssue, 'objectId' | 'markups' | 'camera'>): boolean {
     const [first] = markups
-    if (!first) return true
-    const view = (first.screenQuadView ?? '') as ViewKey | ''
+    // A note is right in every view of its component; one about none has nothing but its view.
+    if (!first && objectId !== '') return true
+    const view = (first?.screenQuadView ?? '') as ViewKey | ''
     if (Boolean(view) !== session.views.quadViewActive) return false
     const now = viewNow(view)
     return isSameView(reshapeView(camera, now.aspect), now)
@@ -291,12 +306,13 @@ export function createUnsavedIssues(app: App, markedViews: MarkedViews) {
   function assign(markups: readonly MarkupRecord[], component: MarkedComponent) {
     markList.assignMarkups(markups.filter(isFixedOnScreen), component)
     state.noteComponent = ui.issueNote.value.trim() === '' ? null : component
+    state.lockedFound = isNone(component) ? [] : null
     noteMarkedViews()
   }
 
   /** An issue about no component is about none for good: its marks don't wait for the next one. */
   function closeMarks(markups: readonly MarkupRecord[]) {
-    const open = markups.filter((markup) => isFixedOnScreen(markup) && isAboutNone(markup))
+    const open = markups.filter((markup) => isFixedOnScreen(markup) && isOpen(markup))
     markList.assignMarkups(open, noComponent)
   }
 
@@ -340,7 +356,9 @@ export function createUnsavedIssues(app: App, markedViews: MarkedViews) {
 
 const noComponent: MarkedComponent = { name: '', id: '', layer: '' }
 
-const isAboutNone = ({ component }: MarkupRecord) => !component
+const isNone = (component?: MarkedComponent | null) => component?.id === ''
+
+const isOpen = ({ component }: MarkupRecord) => !component
 
 const componentOf = ({ objectName: name, objectId: id, layer }: SiteIssue): MarkedComponent => ({
   name,
