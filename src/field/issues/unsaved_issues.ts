@@ -92,7 +92,7 @@ export function createUnsavedIssues(app: App, markedViews: MarkedViews) {
   }
 
   function putAsideOthers(stays: (component: MarkedComponent) => boolean) {
-    if (putAside(stays)) shell.showToast('上一个问题的标记已收起，可在“现场”中查看')
+    if (putAside(stays)) shell.showToast('上一个问题已收起，可在“现场”中查看')
   }
 
   /** All that is kept for a component and points at it in this view. Answers whether there was any. */
@@ -152,12 +152,14 @@ export function createUnsavedIssues(app: App, markedViews: MarkedViews) {
     }))
   }
 
-  /** All that is about a component leaves the screen, except what `stays`. Answers whether marks did. */
+  /** All that is about a component leaves the screen, except what `stays`. Answers whether marks or an unsaved note did. */
   function putAside(stays: (component: MarkedComponent) => boolean = () => false): boolean {
     const leaves = (component?: MarkedComponent | null) => !!component && !stays(component)
     const markups = session.markList.markupRecords.filter(({ component }) => leaves(component))
-    takeOffScreen(markups, leaves(state.noteComponent))
-    return markups.length > 0
+    const leavesNote = leaves(state.noteComponent)
+    const isMissed = markups.length > 0 || (leavesNote && field.hasUnsavedNote())
+    takeOffScreen(markups, leavesNote)
+    return isMissed
   }
 
   /** What stands in the list for its view stays there when an issue takes the place of all marks. */

@@ -43,7 +43,7 @@ test.each<[way: string, go: (app: App, label: string) => void]>([
   ['panel', (app) => findPanel(app, 'GB-2')],
   ['text', ({ edit }, label) => edit.locateTextRecord(label)],
 ])('who goes to a locked %s, or on from there, speaks of the former one no more', (_, go) => {
-  const { app, openModel } = createWholeApp(() => {})
+  const { app, toasts, openModel } = createWholeApp(() => {})
   const panels = ['GB-1', 'GB-2', 'GB-3'].map((name) => {
     const panel = polysurface(1)
     Object.assign(panel.userData['attributes'], { name, id: name })
@@ -63,14 +63,14 @@ test.each<[way: string, go: (app: App, label: string) => void]>([
   findPanel(app, 'GB-1')
   expect(spokenOf()).toEqual([panels[0], '缝隙'])
   go(app, label.uuid)
-  expect(spokenOf()).toEqual([null, ''])
+  expect([...spokenOf(), toasts.at(-1)]).toEqual([null, '', expect.stringContaining('上一个问题已收起')])
   expect(app.session.field.unsavedIssues).toMatchObject([{ objectName: 'GB-1', note: '缝隙' }])
   note('划伤')
   go(app, label.uuid)
   expect(spokenOf()).toEqual([null, '划伤'])
   expect(componentInQuestion(app)).toMatchObject({ id: '', name: '' })
   findPanel(app, 'GB-3')
-  expect(spokenOf()).toEqual([panels[2], ''])
+  expect([...spokenOf(), toasts.at(-1)]).toEqual([panels[2], '', expect.stringContaining('上一个问题已收起')])
   expect(app.session.field.unsavedIssues).toMatchObject([
     { objectName: 'GB-1' },
     { objectId: '', note: '划伤' },

@@ -91,6 +91,7 @@ export function createFieldPanel(app: App) {
     } else if (isReplaced(object) || opened.isSessionRemoved(object)) {
       shell.showToast('该构件已在本次查看中删除或炸开，请重新搜索')
     } else {
+      const { unsavedIssues } = session.field
       // Of a panel with locked parts the others are looked for.
       const parts = selection.resolveWhole(object)?.members ?? []
       const free = parts.filter((part) => !opened.isEffectivelyLocked(part))
@@ -116,7 +117,10 @@ export function createFieldPanel(app: App) {
       const isSeen = isLocked ? selection.showLocked(roots) : selection.showSelection()
       if (!isLocked) field.followSelection()
       const hint = note || (isSeen ? '' : '该构件被其他构件挡住，点“其他半透明”即可看到')
-      if (refusal || hint) shell.showToast([refusal, hint].filter(Boolean).join('；'))
+      // What was noted for the former one has left the field just now.
+      const isPutAside = session.field.unsavedIssues.some((issue) => !unsavedIssues.includes(issue))
+      const rest = isPutAside ? '上一个问题已收起，可在“现场”中查看' : ''
+      if (refusal || hint) shell.showToast([refusal, hint, rest].filter(Boolean).join('；'))
     }
   }
 
