@@ -1,3 +1,4 @@
+import type { Object3D } from 'three'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { editedLayers, polysurface, text } from '../../../tests/support/edited_model.ts'
 import { createWholeApp, stubPage } from '../../../tests/support/whole_app.ts'
@@ -39,10 +40,18 @@ function findPanel({ ui, field }: App, number: string) {
   field.runFieldSearch()
 }
 
-test.each<[way: string, go: (app: App, label: string) => void]>([
-  ['panel', (app) => findPanel(app, 'GB-2')],
-  ['text', ({ edit }, label) => edit.locateTextRecord(label)],
-])('who goes to a locked %s, or on from there, speaks of the former one no more', (_, go) => {
+test.each<[what: string, go: (app: App, label: Object3D) => void]>([
+  ['locked panel', (app) => findPanel(app, 'GB-2')],
+  ['locked text', ({ edit }, label) => edit.locateTextRecord(label.uuid)],
+  [
+    'hidden text',
+    ({ opened, display, edit }, label) => {
+      for (const letters of opened.collectDrawableObjects(label)) opened.setHidden(letters, true)
+      display.runVisibilityPass()
+      expect(edit.locateTextRecord(label.uuid).notice).toContain('已单独隐藏')
+    },
+  ],
+])('who goes to a %s, or on from there, speaks of the former panel no more', (_, go) => {
   const { app, toasts, openModel } = createWholeApp(() => {})
   const panels = ['GB-1', 'GB-2', 'GB-3'].map((name) => {
     const panel = polysurface(1)
@@ -62,11 +71,11 @@ test.each<[way: string, go: (app: App, label: string) => void]>([
   app.layerTools.toggleSelectionLock()
   findPanel(app, 'GB-1')
   expect(spokenOf()).toEqual([panels[0], '缝隙'])
-  go(app, label.uuid)
+  go(app, label)
   expect([...spokenOf(), toasts.at(-1)]).toEqual([null, '', expect.stringContaining('上一个问题已收起')])
   expect(app.session.field.unsavedIssues).toMatchObject([{ objectName: 'GB-1', note: '缝隙' }])
   note('划伤')
-  go(app, label.uuid)
+  go(app, label)
   expect(spokenOf()).toEqual([null, '划伤'])
   expect(componentInQuestion(app)).toMatchObject({ id: '', name: '' })
   findPanel(app, 'GB-3')

@@ -77,8 +77,9 @@ export function createTextReplaceHost(
     const owner = textOwners().get(id)
     if (!owner) return refused('该文字对象已经变化，请重新查找。')
     const { text, kind, hidden, locked } = recordOf(owner)
-    const selectionNote = locked && !hidden ? selection.leaveSelectionFor([owner]) : ''
-    if (!hidden && !locked) {
+    const isOutOfReach = hidden || locked
+    const selectionNote = isOutOfReach ? selection.leaveSelectionFor([owner]) : ''
+    if (!isOutOfReach) {
       selection.selectObject(owner, text)
       selection.showSelection()
     }
@@ -86,7 +87,7 @@ export function createTextReplaceHost(
     const { x, y, z } = box.getSize(new Vector3())
     const around = kind === 'textdot' ? dotsAround : lettersAround / text.length
     selection.zoomToBox(box.clone().expandByScalar(around * Math.max(x, y, z)))
-    if (!hidden && !locked) return { ok: true, notice: `已定位：${text}` }
+    if (!isOutOfReach) return { ok: true, notice: `已定位：${text}` }
     navigation.pointOut(box)
     if (hidden) return refused(`${opened.whyHidden(opened.collectDrawableObjects(owner))}。`)
     const name = kind === 'textdot' ? '注解点' : '文字'
