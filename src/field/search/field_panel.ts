@@ -119,7 +119,7 @@ export function createFieldPanel(app: App) {
       const hint = note || (isSeen ? '' : '该构件被其他构件挡住，点“其他半透明”即可看到')
       // What was noted for the former one has left the field just now.
       const isPutAside = session.field.unsavedIssues.some((issue) => !unsavedIssues.includes(issue))
-      const rest = isPutAside ? '上一个问题已收起，可在“现场”中查看' : ''
+      const rest = isPutAside ? '上一个问题已收起，见问题列表' : ''
       if (refusal || hint) shell.showToast([refusal, hint, rest].filter(Boolean).join('；'))
     }
   }
