@@ -57,6 +57,12 @@ const rooms = [
 
 const rectangle = [at(0, 0), at(400, 0), at(400, 300), at(0, 300), at(0, 0)]
 
+const slot = [
+  at(0, 0),
+  ...arcPoints(at(400, 50), at(400, 0), at(400, 100), axes),
+  ...arcPoints(at(0, 50), at(0, 100), at(0, 0), axes),
+]
+
 test.each([
   ['fits into a narrow neck', rooms, 4, true],
   ['does not', rooms, 6, false],
@@ -66,6 +72,9 @@ test.each([
   ['leaves a line of a rectangle', rectangle, 150, false],
   ['goes a little farther', rectangle, 151, false],
   ['puts the arms of a hairpin on each other', rectangle.slice(0, -1), 150, false],
+  ['leaves a narrow strip of a slot with round ends', slot, 49.9, true],
+  ['leaves a line of it', slot, 50, false],
+  ['goes a little farther there', slot, 50.2, false],
   ['leaves a small circle', circlePoints(at(0, 0), at(9, 0), axes), 8, true],
   ['leaves nothing of a circle', circlePoints(at(0, 0), at(9, 0), axes), 9, false],
   ['goes with a curve that crosses itself', [at(0, 0), at(50, 50), at(50, 0), at(0, 50)], 4, true],

@@ -17,7 +17,9 @@ const leastTurnedRound = 0.01
 /** All of them together stay within such a part of the distance. */
 const shrunkArc = 0.05
 
-/** What is left of a side that shrinks to a point, as a part of it; also what sides differ by that run in opposite directions. */
+/** Sides that run in opposite directions differ by less, as a part of their length. */
+const nearlyParallel = 0.02
+/** What is left between them when the distance is half of that between them, as a part of it: numbers are rounded. */
 const nothingLeft = 1e-4
 
 /**
@@ -46,31 +48,44 @@ export function offsetPolyline(points: readonly Vector3[], distance: number, nor
         : sideOf(path[Math.max(0, index - 1)]!, path[Math.min(last, index + 1)]!)
     return point.clone().addScaledVector(shift, distance)
   })
-  const lengthsLeft = path.slice(1).map((to, step) => {
+  const runsOn = path.slice(1).every((to, step) => {
     const along = to.clone().sub(path[step]!)
     const movedAlong = moved[step + 1]!.clone().sub(moved[step]!)
-    return movedAlong.dot(along) / along.lengthSq()
+    return movedAlong.dot(along) > -leastTurnedRound * along.lengthSq()
   })
-  const runsOn = lengthsLeft.every((left) => left > -leastTurnedRound)
   const crosses = (line: readonly Vector3[]) => crossesItself(line, normal, isClosed)
   const withoutShrunkArcs = withoutRepeats(moved, shrunkArc * Math.abs(distance))
   // A line that crosses itself may go on doing so.
   const isSound =
     runsOn &&
-    !liesOnItself(sides, lengthsLeft, isClosed) &&
+    !liesOnItself(path, sides, moved, distance, isClosed) &&
     withoutShrunkArcs.length > 1 &&
     (!crosses(withoutShrunkArcs) || crosses(path))
   return isSound ? moved : []
 }
 
-/** Nothing is left between two sides that run in opposite directions, as when a rectangle became a line. */
-function liesOnItself(sides: readonly Vector3[], lengthsLeft: readonly number[], isClosed: boolean): boolean {
-  const left = [...sides.keys()].filter((side) => lengthsLeft[side]! > nothingLeft)
-  if (isClosed && left.length > 0) left.push(left[0]! + sides.length)
+/**
+ * Nothing is left between two sides that became neighbours, as when a rectangle or a slot with round ends became a line. That no
+ * sides cross says nothing of neighbours.
+ */
+function liesOnItself(
+  path: readonly Vector3[],
+  sides: readonly Vector3[],
+  moved: readonly Vector3[],
+  distance: number,
+  isClosed: boolean,
+): boolean {
+  const size = Math.abs(distance)
+  const left = [...sides.keys()].filter(
+    (side) => moved[side]!.distanceTo(moved[side + 1]!) > shrunkArc * size,
+  )
+  if (isClosed) left.push(...left.slice(0, 1))
   return left.slice(1).some((side, index) => {
     const before = left[index]!
-    const difference = sides[before]!.clone().add(sides[side % sides.length]!)
-    return side > before + 1 && difference.length() < nothingLeft
+    const across = path[side]!.clone().sub(path[before + 1]!)
+    const width = across.dot(sides[before]!) * Math.sign(distance)
+    const runsBack = sides[before]!.clone().add(sides[side]!).length() < nearlyParallel
+    return runsBack && width > tolerance && width < 2 * size * (1 + nothingLeft)
   })
 }
 
