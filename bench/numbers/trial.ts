@@ -148,7 +148,11 @@ function createTelling(unit: number, add: (reading: Omit<Reading, 'file' | 'obje
   const length = (kind: string, value: number | null, isUnsure: boolean, truth: number) =>
     compare(kind, value === null ? null : formatLength(value, unit, isUnsure), formatLength(truth, unit))
   const area = (kind: string, value: number | null, isUnsure: boolean, truth: number) =>
-    compare(kind, value === null ? null : formatArea(value, unit, isUnsure), formatArea(truth, unit))
+    compare(
+      kind,
+      value === null ? null : formatArea(value, unit, isUnsure),
+      formatArea(truth, unit, isUnsure),
+    )
   return { compare, length, area }
 }
 

@@ -1,6 +1,6 @@
 import type { Line, Object3D } from 'three'
 import { hasOnlyStraightRims } from '../base/geometry/edge_length.ts'
-import { formatMeasurementNumber, formatSquareMeters } from '../base/geometry/formats.ts'
+import { formatArea } from '../base/geometry/formats.ts'
 import { storedPrecision } from '../base/geometry/stored_precision.ts'
 import { bendsOf } from '../base/model/curve_sides.ts'
 import { isOverlay, isPlainMesh } from '../base/model/object_data.ts'
@@ -118,12 +118,8 @@ export function createObjectAreas({ opened }: App) {
     const { name, area, sampled } = objectsAreaSummary(objects)
     if (area <= 0) return []
     const unit = opened.millimetersPerModelUnit()
-    const about = sampled ? '约 ' : ''
-    return [
-      unit
-        ? `显示网格估算${name}：${about}${formatSquareMeters((area * unit * unit) / 1e6)}`
-        : `显示网格估算${name}：${about}${formatMeasurementNumber(area)}（模型单位²，无法可靠换算）`,
-    ]
+    const note = unit ? '' : '（无法可靠换算）'
+    return [`显示网格估算${name}：${sampled ? '约 ' : ''}${formatArea(area, unit)}${note}`]
   }
 
   return { surfaceAreas, outlineArea, areasOf, largestFaceOf, objectsAreaSummary, describeArea }

@@ -1,5 +1,5 @@
 import { type Object3D, Vector3 } from 'three'
-import { formatMeasurementNumber } from '../base/geometry/formats.ts'
+import { formatLengthNumber } from '../base/geometry/formats.ts'
 import { dataOf } from '../base/model/object_data.ts'
 import type { SelectionItem } from '../base/model/selection_item.ts'
 import { setShown } from '../page/elements/element_state.ts'
@@ -160,8 +160,8 @@ export function createSelectionDetails(
     const lines: string[] = []
     const box = selectionExtent()
     if (box) {
-      const sides = box.getSize(new Vector3()).multiplyScalar(unit ?? 1)
-      const text = sides.toArray().map(formatMeasurementNumber).join(' × ')
+      const sides = box.getSize(new Vector3()).toArray()
+      const text = sides.map((side) => formatLengthNumber(side, unit)).join(' × ')
       lines.push(`包围尺寸 X×Y×Z：${text}${unit ? ' mm' : '（文件未定义可换算单位）'}`)
     }
     return [...lines, ...describers.flatMap((describe) => describe(measuredRoots(primary)))]

@@ -52,12 +52,12 @@ test.each([
     await startTool(viewer, 'area')
     await tapAll(viewer, [
       [outline, '已计算闭合轮廓面积：2 ㎡；已完成 1 个'],
-      [circle, '已计算闭合轮廓面积：0.79 ㎡；已完成 2 个'],
+      [circle, '已计算闭合轮廓面积：0.785 ㎡；已完成 2 个'],
       [boxTop, '已标注全表面积：7 ㎡ · 最大面 2 ㎡'],
       [cylinder, '已标注全表面积（显示网格近似值）：≈2.45 ㎡'],
     ])
     // Labels that would cover each other say only the number.
-    const areas = ['面积 2 ㎡', '0.79 ㎡', '全表面积 7 ㎡最大面 2 ㎡', '全表面积 ≈2.45 ㎡最大面 ≈1.88 ㎡']
+    const areas = ['面积 2 ㎡', '0.785 ㎡', '全表面积 7 ㎡最大面 2 ㎡', '全表面积 ≈2.45 ㎡最大面 ≈1.88 ㎡']
     expect(await labels(viewer)).toEqual(['R500', 'R300', ...areas])
     expect(viewer.problems).toEqual([])
   },

@@ -16,23 +16,31 @@ test.each([
   [0.10005, meters, '100.1 mm'],
   [12_345.6, millimeters, '12,346 mm'],
   [-0.001, millimeters, '0 mm'],
+  [0.437, millimeters, '0.44 mm'],
   [12.5, none, '12.5 模型单位'],
+  [0.0125, none, '0.0125 模型单位'],
+  [0.000437, none, '0.00044 模型单位'],
 ])('%d units of %s mm read "%s"', (value, unit, text) => {
   expect(formatLength(value, unit!)).toBe(text)
 })
 
 test.each([
   [17_283_000, millimeters, '17.28 ㎡'],
-  [4800, millimeters, '0.0048 ㎡'],
+  [0.1256, meters, '0.126 ㎡'],
   [0.014432, meters, '0.0144 ㎡'],
-  [242, millimeters, '0.000242 ㎡'],
-  [0.02, none, '0.02 模型单位²'],
+  [4800, millimeters, '0.0048 ㎡'],
+  [4837, millimeters, '0.00484 ㎡'],
+  [242, millimeters, '242 mm²'],
+  [0.0000075, meters, '7.5 mm²'],
+  [0.01234, millimeters, '0.0123 mm²'],
+  [0.0000075, none, '0.0000075 模型单位²'],
 ])('%d square units of %s mm read "%s"', (value, unit, text) => {
   expect(formatArea(value, unit!)).toBe(text)
 })
 
-test('an approximate length says so', () => {
+test('an approximate number says so, and a small area has no more digits than are true', () => {
   expect(formatLength(12.5, 1, true)).toBe('≈12.5 mm')
+  expect(formatArea(4108, 1, true)).toBe('≈0.0041 ㎡')
 })
 
 test.each([

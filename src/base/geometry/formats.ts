@@ -1,25 +1,33 @@
 import type { Point3 } from './points.ts'
 import { lengthUnit } from './units.ts'
 
+/** More of them say nothing that was measured. */
+const mostDecimals = 8
+
 /** By the number of decimals. Making a format costs more than using it. What rounds to zero has no sign. */
-const formats = [0, 1, 2, 3, 4, 5, 6].map(
-  (maximumFractionDigits) =>
+const formats = Array.from(
+  { length: mostDecimals + 1 },
+  (_, maximumFractionDigits) =>
     new Intl.NumberFormat('zh-CN', { maximumFractionDigits, signDisplay: 'negative' }),
 )
 
-/** Lengths and areas: the larger the number, the fewer decimals. */
-export function formatMeasurementNumber(value: number): string {
+/** The larger the number, the fewer decimals. A small one keeps three digits, as far as so many decimals are allowed. */
+function formatNumber(value: number, most = mostDecimals): string {
   const size = Math.abs(value)
-  const decimals = size >= 10_000 ? 0 : size >= 100 ? 1 : 2
-  return formats[decimals]!.format(value)
+  const decimals = size >= 10_000 ? 0 : size >= 100 ? 1 : size >= 1 ? 2 : 2 - Math.floor(Math.log10(size))
+  return formats[Math.min(decimals, most)]!.format(value)
 }
 
-/** A length in model units as the user reads it. `unit`: millimetres per model unit, null when unknown. */
+/**
+ * A length in model units, as a number of what `lengthUnit` names. `unit`: millimetres per model unit, null when unknown. It is told to
+ * a hundredth of a millimetre, also in a model without a unit, which may be one of metres.
+ */
+export const formatLengthNumber = (value: number, unit: number | null) =>
+  formatNumber(value * (unit ?? 1), unit ? 2 : 5)
+
+/** A length in model units as the user reads it. */
 export function formatLength(value: number, unit: number | null, approximate = false): string {
-  const text = unit
-    ? `${formatMeasurementNumber(value * unit)} mm`
-    : `${formatMeasurementNumber(value)} 模型单位`
-  return approximate ? `≈${text}` : text
+  return `${approximate ? '≈' : ''}${formatLengthNumber(value, unit)} ${lengthUnit(unit)}`
 }
 
 export interface PointCoordinates {
@@ -48,18 +56,20 @@ export function formatPointCoordinates(
   }
 }
 
-/** With two decimals a bracket of 60 × 80 mm would have no area. */
-export function formatSquareMeters(value: number): string {
-  const size = Math.abs(value)
-  const text = size >= 0.1 ? formatMeasurementNumber(value) : formats[size >= 0.001 ? 4 : 6]!.format(value)
-  return `${text} ㎡`
-}
+/** In square millimetres. Told in square metres, smaller areas would have more zeros than digits. */
+const leastSquareMeters = 1000
+
+/** Of a small round thing the drawn triangles tell no more than square centimetres. */
+const decimalsOfUnsure = 4
+
+const formatMetricArea = (area: number, approximate: boolean) =>
+  area < leastSquareMeters
+    ? `${formatNumber(area)} mm²`
+    : `${formatNumber(area / 1e6, approximate ? decimalsOfUnsure : mostDecimals)} ㎡`
 
 /** An area in square model units as the user reads it. */
 export function formatArea(value: number, unit: number | null, approximate = false): string {
-  const text = unit
-    ? formatSquareMeters((value * unit * unit) / 1e6)
-    : `${formatMeasurementNumber(value)} 模型单位²`
+  const text = unit ? formatMetricArea(value * unit ** 2, approximate) : `${formatNumber(value)} 模型单位²`
   return approximate ? `≈${text}` : text
 }
 

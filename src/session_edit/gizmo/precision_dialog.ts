@@ -1,5 +1,5 @@
 import { type Matrix4, type Object3D, Vector3 } from 'three'
-import { formatMeasurementNumber } from '../../base/geometry/formats.ts'
+import { formatLengthNumber } from '../../base/geometry/formats.ts'
 import { lengthUnit } from '../../base/geometry/units.ts'
 import type { NumberRange } from '../../base/interaction/typed_number.ts'
 import { viewTitles } from '../../base/view/view_names.ts'
@@ -76,9 +76,8 @@ export function createPrecisionDialog(
     const view = viewTitles[quadViewActive ? activeQuadView : singleViewPreset]
     const [x, y, z] = new Vector3()
       .setFromMatrixPosition(startPivot)
-      .multiplyScalar(unitScale ?? 1)
       .toArray()
-      .map(formatMeasurementNumber)
+      .map((part) => formatLengthNumber(part, unitScale))
     const { label, initial, placeholder } = typedValueFields[mode]
     ui.transformPrecisionTitle.textContent = `精确${modeWords[mode]} · ${axisWord(axis)}`
     ui.transformPrecisionContext.textContent = `${view} · ${isLocal ? '局部坐标' : '世界坐标'}`
