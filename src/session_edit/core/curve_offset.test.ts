@@ -26,12 +26,14 @@ test('an offset runs to the left, and every side of a rectangle moves by the who
     [10, 10, 0],
   ])
   expect(rounded(offsetPolyline([at(0, 0), at(5, 0), at(0, 0)], 1, up))[1]).toEqual([5, 0, 0])
+  const gable = [at(0, 0), at(400, 0), at(400, 100), at(0, 0)]
+  expect(offsetPolyline(gable, -10, up)[0]!.distanceTo(at(-81.231, -10))).toBeLessThan(0.001)
 })
 
 test.each([
   ['less than its radius', 8, 27],
   ['its radius, which leaves a corner', 10, 27],
-  ['more than its radius, which it refuses', 12, 0],
+  ['more than its radius, which leaves a corner, too', 12, 3],
 ])('a rounded corner is offset by %s', (_, distance, pointCount) => {
   const corner = arcPoints(at(40, 10), at(40, 0), at(50, 10), axes)
   const outline = [at(0, 0), ...corner, at(50, 50)]
@@ -72,6 +74,12 @@ test.each([
   ['leaves a line of a rectangle', rectangle, 150, false],
   ['goes a little farther', rectangle, 151, false],
   ['puts the arms of a hairpin on each other', rectangle.slice(0, -1), 150, false],
+  [
+    'goes with an arched window',
+    [at(0, 0), at(90, 0), ...arcPoints(at(45, 20), at(90, 50), at(0, 50), axes), at(0, 0)],
+    10,
+    true,
+  ],
   ['leaves a narrow strip of a slot with round ends', slot, 49.9, true],
   ['leaves a line of it', slot, 50, false],
   ['goes a little farther there', slot, 50.2, false],

@@ -3,14 +3,12 @@ import { haveCrossingSides } from '../../base/geometry/crossing_sides.ts'
 import { flatness, normalOfCurve } from '../../base/geometry/flat_curve.ts'
 import { basisFromNormal } from '../../base/geometry/plane_basis.ts'
 import { withoutRepeats } from './polyline_cuts.ts'
+import { sharpestCorner, withoutUsedUpSides } from './used_up_sides.ts'
 
 // Curves beside others, at the same distance everywhere.
 
 /** Shorter distances are none. Model units. */
 const tolerance = 1e-7
-
-/** Below this, a corner is so sharp that its outer side would run off. */
-const sharpestCorner = 0.05
 
 /** An arc that shrinks to a point is drawn with steps that turn round a little, each by such a part of itself. */
 const leastTurnedRound = 0.01
@@ -23,20 +21,32 @@ const nearlyParallel = 0.02
 const nothingLeft = 1e-4
 
 /**
- * Moves a polyline sideways in a plane, to the left of its direction when seen against the normal. Corners stay corners. Empty
- * when the line would stay where it is, shrink to a point, or cross itself: in a bend that is too tight it would run backwards
- * past the middle, and through a narrow neck its two sides would change places.
+ * Moves a polyline sideways in a plane, to the left of its direction when seen against the normal. Corners stay corners, and a bend
+ * that is too tight becomes one. Empty when the line would stay where it is, shrink to a point, or cross itself, as through a narrow
+ * neck, where its two sides would change places.
  */
 export function offsetPolyline(points: readonly Vector3[], distance: number, normal: Vector3): Vector3[] {
   const path = withoutRepeats(points, tolerance)
   if (path.length < 2 || !Number.isFinite(distance)) return []
+  const isClosed = path.length > 3 && path[0]!.distanceTo(path.at(-1)!) <= tolerance
+  const moved = moveSides(path, distance, normal, isClosed)
+  if (moved.length > 0 || crossesItself(path, distance, normal, isClosed)) return moved
+  return moveSides(withoutUsedUpSides(path, distance, normal, isClosed), distance, normal, isClosed)
+}
+
+/** Empty as soon as a side would run backwards. */
+function moveSides(
+  path: readonly Vector3[],
+  distance: number,
+  normal: Vector3,
+  isClosed: boolean,
+): Vector3[] {
   const sideOf = (from: Vector3, to: Vector3) => {
     const side = normal.clone().cross(to.clone().sub(from))
     return side.length() > tolerance ? side.normalize() : side.set(0, 0, 0)
   }
   const sides = path.slice(1).map((to, step) => sideOf(path[step]!, to))
   if (sides.every((side) => side.length() === 0)) return []
-  const isClosed = path.length > 3 && path[0]!.distanceTo(path.at(-1)!) <= tolerance
   const last = path.length - 1
   const moved = path.map((point, index) => {
     const before = sides[index - 1] ?? (isClosed ? sides.at(-1)! : sides[0]!)
@@ -53,7 +63,7 @@ export function offsetPolyline(points: readonly Vector3[], distance: number, nor
     const movedAlong = moved[step + 1]!.clone().sub(moved[step]!)
     return movedAlong.dot(along) > -leastTurnedRound * along.lengthSq()
   })
-  const crosses = (line: readonly Vector3[]) => crossesItself(line, normal, isClosed)
+  const crosses = (line: readonly Vector3[]) => crossesItself(line, distance, normal, isClosed)
   const withoutShrunkArcs = withoutRepeats(moved, shrunkArc * Math.abs(distance))
   // A line that crosses itself may go on doing so.
   const isSound =
@@ -89,12 +99,18 @@ function liesOnItself(
   })
 }
 
-function crossesItself(line: readonly Vector3[], normal: Vector3, isClosed: boolean): boolean {
+/** Looked at in steps of the distance: the outline of a small part in a model of metres has tiny numbers. */
+function crossesItself(
+  line: readonly Vector3[],
+  distance: number,
+  normal: Vector3,
+  isClosed: boolean,
+): boolean {
   const [start] = line
   const plane = basisFromNormal(normal)
   if (!start || !plane) return false
   const flat = line.map((point) => {
-    const fromStart = point.clone().sub(start)
+    const fromStart = point.clone().sub(start).divideScalar(Math.abs(distance))
     return new Vector2(fromStart.dot(plane.x), fromStart.dot(plane.y))
   })
   return haveCrossingSides(isClosed ? flat.slice(0, -1) : flat, tolerance, { isClosed })
