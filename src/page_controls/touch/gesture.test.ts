@@ -158,3 +158,18 @@ test.each([
   play('down 1, up 1, wait 400, down 2, up 2')
   expect(arrived.join()).toBe(arrives)
 })
+
+test.each([
+  ['ends with the first tap selects nothing', true, 'point'],
+  ['begins with the first tap gets no point', false, 'tap'],
+])('the second tap of a double tap at a tool that %s', (_case, runsTool, arrives) => {
+  const { app, arrived, play } = createTouchApp('iso', { runsTool })
+  const { shell } = app.session
+  play('down 1, up 1')
+  const tool = { mode: 'distance', takeTap: () => arrived.push('point'), cancel() {} }
+  Object.assign(shell, { runningTool: runsTool ? null : tool })
+  play('wait 200, down 2, up 2')
+  expect(arrived.join()).toBe(arrives)
+  play('wait 400, down 3, up 3')
+  expect(arrived).toHaveLength(2)
+})

@@ -9,15 +9,14 @@ import type { App } from '../app.ts'
 
 /** A clean tap goes to the pick of a workplane, to the tool that runs, or to the selection. */
 export function createTapRouting({ session, shell, selection, planeTools }: App) {
-  let lastPoint: TapPlace | null = null
+  let lastTap: (TapPlace & { readonly isPoint: boolean }) | null = null
 
+  /** Also where the first tap has ended the tool, and the second one would select; or has begun it, as a selection that it waited for. */
   function repeatsPoint(tap: PointerSample): boolean {
-    const { runningTool } = session.shell
-    const takesPoints = runningTool ? !runningTool.drag : session.selection.workplanePickMode !== ''
-    if (!takesPoints) return false
-    const point = { time: eventTimestamp(tap), x: tap.clientX, y: tap.clientY }
-    if (lastPoint && isSamePoint(lastPoint, point)) return true
-    lastPoint = point
+    const isPoint = session.shell.runningTool !== null || session.selection.workplanePickMode !== ''
+    const place = { time: eventTimestamp(tap), x: tap.clientX, y: tap.clientY }
+    if (lastTap && (lastTap.isPoint || isPoint) && isSamePoint(lastTap, place)) return true
+    lastTap = { ...place, isPoint }
     return false
   }
 
