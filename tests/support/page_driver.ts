@@ -203,6 +203,8 @@ function createViewer(context: BrowserContext, page: Page, touchscreen: CDPSessi
     await chooseFile(file)
     const text = await toastText('已打开：')
     await page.locator('#loading.hidden').waitFor({ state: 'attached' })
+    // The frame that shows the page without the loading screen may be the first one of the model.
+    await page.evaluate(() => new Promise(requestAnimationFrame))
     return text
   }
 
