@@ -4,6 +4,8 @@ import { element } from '../../page/elements/make_element.ts'
 import type { App } from '../app.ts'
 import type { ViewTouches } from './view_touches.ts'
 
+const shieldClass = 'tap-shield'
+
 interface Press extends TapPlace {
   /** Weakly: a row of a list may hold a model that is closed. */
   readonly pressed: WeakRef<Element>
@@ -19,7 +21,6 @@ export function createSecondTaps({ ui }: App, { isOnView }: ViewTouches) {
   let press: Press | null = null
   /** The press before, when both make a double tap. */
   let first: Press | null = null
-  let shield: Element | null = null
 
   /** A button is one thing with its icon, and so is the view with all that is drawn over it. */
   const thingOf = (found: Element) =>
@@ -30,13 +31,14 @@ export function createSecondTaps({ ui }: App, { isOnView }: ViewTouches) {
     return found !== null && thingOf(found) !== pressed.deref()
   }
 
-  /** What the shield takes is none, nor are the clicks of keys and scripts, which have no count. */
-  const isTap = ({ type, detail, target }: MouseEvent) =>
-    (type !== 'click' || detail > 0) && target !== shield
+  const isOnShield = ({ target }: MouseEvent) => (target as Element).className === shieldClass
+
+  /** What a shield takes is none, nor are the clicks of keys and scripts, which have no count. */
+  const isTap = (event: MouseEvent) => (event.type !== 'click' || event.detail > 0) && !isOnShield(event)
 
   function begin(event: PointerEvent) {
     // Nor does it close a menu or a panel, as a press outside of them.
-    if (event.target === shield) swallow(event)
+    if (isOnShield(event)) swallow(event)
     if (!isTap(event)) return
     const former = press
     const { clientX: x, clientY: y, target } = event
@@ -57,12 +59,11 @@ export function createSecondTaps({ ui }: App, { isOnView }: ViewTouches) {
   /** Also against a second tap that was made later, while the page was too busy to answer the first. */
   function shieldWhatCameUp(event: MouseEvent) {
     if (!press || !isTap(event)) return
-    press.isDone = (event.target as Element).matches('[data-once]')
+    press.isDone = thingOf(event.target as Element).matches('[data-once]')
     if (!press.isDone && !isGone(press)) return
-    const raised = element('div', { className: 'tap-shield' })
+    const raised = element('div', { className: shieldClass })
     Object.assign(raised.style, { left: `${press.x}px`, top: `${press.y}px` })
     document.body.append(raised)
-    shield = raised
     requestAnimationFrame(() => setTimeout(() => raised.remove(), doubleTapMs))
   }
 
