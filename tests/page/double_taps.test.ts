@@ -1,5 +1,6 @@
 import type { Locator } from 'playwright-core'
 import { expect, test } from 'vitest'
+import { company } from '../support/company.ts'
 import { facadeFile } from '../support/fixtures.ts'
 import type { Viewer } from '../support/page_driver.ts'
 import { sharedPhone } from '../support/shared_phone.ts'
@@ -32,7 +33,7 @@ test.each([0, 1000])(
     await page.tap('#selectButton')
     await press('#invertObjectSelectionTool')
     // The model lies behind the menu.
-    expect(await page.textContent('#selectedDetails')).toContain('已选 11 个物件')
+    expect(await page.textContent('#selectedDetails')).toContain(`已选 ${11 + company} 个物件`)
 
     await page.tap('#viewButton')
     await page.tap('#namedViewsButton')

@@ -1,4 +1,5 @@
 import { beforeEach, expect, test } from 'vitest'
+import { company } from '../support/company.ts'
 import { modelFile } from '../support/fixtures.ts'
 import type { Viewer } from '../support/page_driver.ts'
 import { sharedPhone } from '../support/shared_phone.ts'
@@ -26,6 +27,8 @@ let viewer: Viewer
 
 beforeEach(async () => {
   viewer = await phone.openModel(boxes())
+  await viewer.page.tap('#viewButton')
+  await viewer.page.tap('#viewMenu [data-view="front"]')
   await viewer.tap(middle)
   await expect.poll(card).toContain('箱 2')
 })
@@ -75,13 +78,14 @@ test('boxes in a group are selected and hidden as one', async () => {
   const { page } = viewer
   await choose('select', '#selectAllObjectsTool')
   await choose('output', '#groupSelection')
-  await viewer.toastText('已将 3 个物件设为临时群组')
+  await viewer.toastText(`已将 ${3 + company} 个物件设为临时群组`)
   await viewer.tap(middle)
-  await expect.poll(card).toContain('临时群组 · 3 个物件')
+  await expect.poll(card).toContain(`临时群组 · ${3 + company} 个物件`)
+  const locked = (company * (await viewer.drawnShare())) / 2
   await choose('select', '#hideSelectionTool')
-  await expect.poll(viewer.drawnShare).toBeLessThan(0.01)
+  await expect.poll(viewer.drawnShare).toBeLessThan(0.01 + locked)
   await choose('select', '#showHiddenObjectsTool')
-  await expect.poll(viewer.drawnShare).toBeGreaterThan(0.02)
+  await expect.poll(viewer.drawnShare).toBeGreaterThan(0.02 + locked)
   await page.tap('#selectButton')
   await viewer.tap(middle)
   await choose('output', '#ungroupSelection')
@@ -119,7 +123,7 @@ test('boxes of two layers get a new colour, and stay on their layers and selecte
   await choose('select', '#objectPropertiesTool')
   await page.fill('#objectPropertiesColor', '#00ff00')
   await apply()
-  expect(await card()).toContain('已选 3 个物件')
+  expect(await card()).toContain(`已选 ${3 + company} 个物件`)
   await viewer.tap(middle)
   await expect.poll(card).toMatch(/箱 2.*图层：梁/s)
   await choose('select', '#selectByColorTool')

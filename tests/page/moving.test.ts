@@ -1,4 +1,5 @@
 import { beforeEach, expect, test } from 'vitest'
+import { inCompany } from '../support/company.ts'
 import { facadeFile } from '../support/fixtures.ts'
 import { findArrowTip } from '../support/gizmo_tip.ts'
 import type { Point, Viewer } from '../support/page_driver.ts'
@@ -98,9 +99,9 @@ test('a tap on an arrow takes an exact distance', async () => {
   await page.fill('#transformPrecisionInput', '-250')
   await page.tap('#confirmTransformPrecision')
   await page.getByText('请输入非负数，再用正向或负向按钮选择方向').waitFor()
-  await page.fill('#transformPrecisionInput', '1e9')
+  await page.fill('#transformPrecisionInput', '1e10')
   await page.tap('#confirmTransformPrecision')
-  await page.getByText('移动距离（mm）请输入 0–160,000').waitFor()
+  await page.getByText(`移动距离（mm）请输入 0–${inCompany ? '3,100,000,000' : '160,000'}`).waitFor()
   await page.tap('#transformPrecisionNegative')
   await page.fill('#transformPrecisionInput', '250')
   await page.tap('#confirmTransformPrecision')
@@ -141,9 +142,10 @@ test('a copy goes from corner to corner, and undo takes it away again', async ()
   await viewer.tap(facadeCorner)
   await viewer.toastText('已复制 1 个物件到目标点')
   // Five panels to the left and one floor up. The panels' corners are 20 mm apart: the tap may take either.
-  const [x, ...others] = await readPlace()
+  const [x, y, z] = await readPlace()
   expect([600, 620]).toContain(x)
-  expect(others).toEqual([20, 10560])
+  expect(y).toBe(20)
+  expect([10540, 10560]).toContain(z)
   await page.keyboard.press('Control+z')
   await viewer.toastText('已撤销：点到点复制 1 个物件')
   expect(await readPlace()).toEqual(start)

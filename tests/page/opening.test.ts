@@ -1,4 +1,5 @@
 import { beforeAll, expect, test } from 'vitest'
+import { company } from '../support/company.ts'
 import { facadeFile } from '../support/fixtures.ts'
 import { holderOf } from '../support/heap_holders.ts'
 import { hostCalls, sendHostEvent, setHostAnswer } from '../support/host_stand_in.ts'
@@ -273,7 +274,7 @@ test.each([
     }, exhausted)
     await viewer.chooseFile({ name: '幕墙.3dm', bytes })
     await viewer.page.getByText('正在重新读取模型').waitFor()
-    expect(await viewer.toastText('已打开：')).toContain('12 个网格对象')
+    expect(await viewer.toastText('已打开：')).toContain(`${12 + company} 个网格对象`)
     expect(viewer.problems).toEqual([])
   },
 )
@@ -309,7 +310,7 @@ test('three workers read a large façade together', async () => {
     })
   const { path } = await facadeFile({ panels: 8000, layers: 10 })
   await viewer.chooseFile(path)
-  expect(await viewer.toastText('已打开：')).toContain('8000 个网格对象')
+  expect(await viewer.toastText('已打开：')).toContain(`${8000 + company} 个网格对象`)
   expect(await counts()).toEqual([3, 3])
   expect(viewer.problems).toEqual([])
 })

@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest'
+import { company } from '../support/company.ts'
 import { modelFile } from '../support/fixtures.ts'
 import { layerRow, openLayerActions } from '../support/layer_panel.ts'
 import type { Viewer } from '../support/page_driver.ts'
@@ -126,7 +127,7 @@ test('filters and layers take placed panels whole, and what hides a panel gives 
   await page.tap('#fieldButton')
   for (const [floor, count] of [
     ['3F', 4],
-    ['2F', 5],
+    ['2F', 5 + company],
   ]) {
     await page.fill('#floorFilter', String(floor))
     await page.keyboard.press('Enter')

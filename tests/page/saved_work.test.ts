@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest'
+import { company } from '../support/company.ts'
 import { facadeFile } from '../support/fixtures.ts'
 import { sharedPhone } from '../support/shared_phone.ts'
 
@@ -27,7 +28,9 @@ test('issues and views come back with a copy of the file, and are offered to its
   expect(await page.isEnabled('#restoreViewSessionButton')).toBe(true)
 
   await viewer.chooseFile({ name: 'joints.3dm', bytes: nextBytes })
-  expect(await viewer.toastText('已打开：0 个曲面对象，400 个')).toContain('另一版本有 1 条现场问题')
+  expect(await viewer.toastText(`已打开：0 个曲面对象，${400 + company} 个`)).toContain(
+    '另一版本有 1 条现场问题',
+  )
   await page.locator('#loading.hidden').waitFor({ state: 'attached' })
   await page.tap('#fieldButton')
   await issues.getByText('带入', { exact: true }).tap()

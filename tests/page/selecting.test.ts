@@ -1,4 +1,5 @@
 import { beforeEach, describe, expect, test } from 'vitest'
+import { company } from '../support/company.ts'
 import { facadeFile } from '../support/fixtures.ts'
 import { layerRow } from '../support/layer_panel.ts'
 import type { Point, Viewer } from '../support/page_driver.ts'
@@ -10,6 +11,8 @@ let viewer: Viewer
 /** Seen from the front, four panels of 87 by 214 pixels stand on each of three floors; this is the middle of one. */
 const panel = (column: number, floor: number): Point => ({ x: 76 + 87 * column, y: 672 - 214 * floor })
 const besideModel = { x: 206, y: 100 }
+/** What can be selected. */
+const all = 12 + company
 
 beforeEach(async () => {
   viewer = await phone.openModel(facadeFile({ panels: 12, layers: 3 }))
@@ -86,11 +89,11 @@ test('the zoom window fills what the bars leave of the view with what was framed
 
 test('the select menu: everything, the opposite, what was selected before, by type, by colour', async () => {
   await useSelectMenu('#selectAllObjectsTool')
-  await viewer.toastText('已选择所有可选物件，共 12 项')
+  await viewer.toastText(`已选择所有可选物件，共 ${all} 项`)
   await useSelectMenu('#invertObjectSelectionTool')
   await viewer.toastText('反选完成：当前可选物件已全部取消选择')
   await useSelectMenu('#selectPreviousObjectsTool')
-  await viewer.toastText('已重新选择上一次的 12 项物件')
+  await viewer.toastText(`已重新选择上一次的 ${all} 项物件`)
 
   await viewer.tap(panel(0, 2))
   await expect.poll(cardText).toContain('GB-9')
@@ -99,9 +102,9 @@ test('the select menu: everything, the opposite, what was selected before, by ty
   await viewer.toastText('已按颜色选取 4 个物件')
   expect(await viewer.page.isVisible('#selectByColorDialog')).toBe(false)
   await useSelectMenu('#invertObjectSelectionTool')
-  await viewer.toastText('反选完成，已选择 8 项')
+  await viewer.toastText(`反选完成，已选择 ${all - 4} 项`)
 
-  await useSelectMenu('#selectMenu [data-select-kind="curve"]')
+  await useSelectMenu('#selectMenu [data-select-kind="surface"]')
   await viewer.toastText('当前可见范围没有可选对象')
   await useSelectMenu('#selectMenu [data-select-kind="mesh"]')
   await viewer.toastText('已选取 12 个网格物件')
@@ -161,15 +164,17 @@ test('what is done to a group spares its panels on a layer that is off, and they
   }
   await useSelectMenu('#selectAllObjectsTool')
   await chooseEdit('#groupSelection')
-  await expect.poll(cardText).toContain('临时群组 · 12 个物件')
+  await expect.poll(cardText).toContain(`临时群组 · ${all} 个物件`)
   await switchSecondFloor()
-  await expect.poll(cardText).toMatch(/临时群组 · 8 个物件.*组内另有 4 个隐藏或锁定/s)
+  await expect
+    .poll(cardText)
+    .toMatch(new RegExp(`临时群组 · ${all - 4} 个物件.*组内另有 4 个隐藏或锁定`, 's'))
   await useSelectMenu('#deleteSelectedObjects')
   await page.getByRole('button', { name: '确认删除' }).tap()
-  await viewer.toastText('已删除 8 个物件')
+  await viewer.toastText(`已删除 ${all - 4} 个物件`)
   await switchSecondFloor()
   await viewer.tap(panel(1, 1))
   await expect.poll(cardText).toContain('临时群组 · 4 个物件')
   await chooseEdit('#undoSessionEdit')
-  await expect.poll(cardText).toContain('临时群组 · 12 个物件')
+  await expect.poll(cardText).toContain(`临时群组 · ${all} 个物件`)
 })

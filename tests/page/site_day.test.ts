@@ -1,4 +1,5 @@
 import { beforeAll, expect, test } from 'vitest'
+import { company } from '../support/company.ts'
 import { facadeFile } from '../support/fixtures.ts'
 import { hostCalls, sendHostEvent } from '../support/host_stand_in.ts'
 import { SETTLED_HOST, type Viewer } from '../support/page_driver.ts'
@@ -20,7 +21,7 @@ const host = {
 /** A file that a chat app hands over. */
 async function receiveFacade({ page, toastText }: Viewer) {
   await sendHostEvent(page, 'tavik-open-3dm', { url: './incoming/facade', name: '3号楼幕墙.3dm' })
-  await toastText('已打开：0 个曲面对象，20000 个网格对象')
+  await toastText(`已打开：0 个曲面对象，${20000 + company} 个网格对象`)
 }
 
 interface Box {

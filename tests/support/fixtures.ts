@@ -3,7 +3,7 @@ import { existsSync, mkdirSync, readdirSync, readFileSync, renameSync, writeFile
 import { join } from 'node:path'
 import { fileURLToPath } from 'node:url'
 import rhino3dm, { type File3dm, type RhinoModule } from 'rhino3dm/rhino3dm.module.js'
-import { addCompany } from './company.ts'
+import { addCompany, inCompany } from './company.ts'
 
 const cacheFolder = fileURLToPath(new URL('../../.cache/fixtures', import.meta.url))
 
@@ -18,8 +18,7 @@ export const practiceFiles = (existsSync(practiceModels) ? readdirSync(practiceM
     async () => new Uint8Array(readFileSync(join(practiceModels, name))),
   ])
 
-/** Whether models stand among what must change nothing of them, as `COMPANY=1 npm run page` wants it. */
-const inCompany = process.env.COMPANY === '1'
+const companyCode = readFileSync(fileURLToPath(new URL('company.ts', import.meta.url)), 'utf8')
 
 let pendingCore: Promise<RhinoModule> | undefined
 
@@ -38,7 +37,7 @@ export async function modelFile(
   options: unknown = null,
 ): Promise<{ path: string; bytes: Uint8Array<ArrayBuffer> }> {
   const hash = createHash('sha256')
-    .update(`${fill}${JSON.stringify(options)}${inCompany ? addCompany : ''}`)
+    .update(`${fill}${JSON.stringify(options)}${inCompany ? companyCode : ''}`)
     .digest('hex')
     .slice(0, 12)
   const path = join(cacheFolder, `${name}-${hash}.3dm`)
