@@ -1,4 +1,4 @@
-import { Box3, type Vector3 } from 'three'
+import { Box3, Vector3 } from 'three'
 
 export interface NearestBox<Item> {
   readonly item: Item
@@ -8,55 +8,75 @@ export interface NearestBox<Item> {
   readonly secondDistance: number
 }
 
-const infinity = Number.POSITIVE_INFINITY
+interface Entry<Item> {
+  readonly item: Item
+  readonly order: number
+  readonly middle: Vector3
+}
+
+/** A part of space: two smaller ones, or the few boxes that lie there. */
+interface Region<Item> {
+  readonly around: Box3
+  readonly halves: readonly [Region<Item>, Region<Item>] | null
+  readonly entries: readonly Entry<Item>[]
+}
+
+const mostInRegion = 8
 
 /**
- * Prepares a search for the box that is nearest to a point; of equally near ones the first in the list. The boxes lie sorted
- * along the longest side of all together. A search starts at the point's own place and goes outwards both ways until nothing
- * farther out can be nearer than what it has: a few dozen panels of a façade instead of all.
+ * Prepares a search for the box that is nearest to a point; of equally near ones the first in the list. Space is halved again and
+ * again where boxes lie: a search looks into a few parts of it, also where one wall is as long as the façade, or something stands
+ * far away. Pauses often.
  */
-export function createNearestBoxSearch<Item extends { readonly box: Box3 }>(
+export function* createNearestBoxSearch<Item extends { readonly box: Box3 }>(
   items: readonly Item[],
-): (point: Vector3) => NearestBox<Item> | null {
-  const { min, max } = items.reduce((whole, { box }) => whole.union(box), new Box3())
-  const side = (axis: 'x' | 'y' | 'z') => max[axis] - min[axis]
-  const axis = side('x') >= Math.max(side('y'), side('z')) ? 'x' : side('y') >= side('z') ? 'y' : 'z'
-  const sorted = items
-    .map((item, order) => ({ item, order, middle: (item.box.min[axis] + item.box.max[axis]) / 2 }))
-    .sort((one, other) => one.middle - other.middle)
-  const reach = items.reduce((most, { box }) => Math.max(most, box.max[axis] - box.min[axis]), 0) / 2
-
+): Generator<void, (point: Vector3) => NearestBox<Item> | null> {
+  const whole = yield* regionOf(
+    items.map((item, order) => ({ item, order, middle: item.box.getCenter(new Vector3()) })),
+  )
   return (point) => {
-    const place = point[axis]
-    let right = countBelow(sorted, place)
-    let left = right - 1
-    let nearest: (typeof sorted)[number] | null = null
-    let distance = infinity
-    let secondDistance = infinity
-    while (left >= 0 || right < sorted.length) {
-      const toLeft = left >= 0 ? place - sorted[left]!.middle : infinity
-      const toRight = right < sorted.length ? sorted[right]!.middle - place : infinity
-      if (Math.min(toLeft, toRight) - reach > secondDistance) break
-      const next = sorted[toLeft <= toRight ? left-- : right++]!
-      const found = next.item.box.distanceToPoint(point)
-      if (found < distance || (found === distance && next.order < nearest!.order)) {
-        secondDistance = distance
-        distance = found
-        nearest = next
-      } else if (found < secondDistance) {
-        secondDistance = found
+    let nearest: Entry<Item> | null = null
+    let distance = Number.POSITIVE_INFINITY
+    let secondDistance = Number.POSITIVE_INFINITY
+    const visit = ({ halves, entries }: Region<Item>) => {
+      for (const entry of entries) {
+        const found = entry.item.box.distanceToPoint(point)
+        if (found < distance || (found === distance && entry.order < nearest!.order)) {
+          secondDistance = distance
+          distance = found
+          nearest = entry
+        } else if (found < secondDistance) {
+          secondDistance = found
+        }
       }
+      if (!halves) return
+      const toLow = halves[0].around.distanceToPoint(point)
+      const toHigh = halves[1].around.distanceToPoint(point)
+      const isLowFirst = toLow <= toHigh
+      if (Math.min(toLow, toHigh) <= secondDistance) visit(halves[isLowFirst ? 0 : 1])
+      if (Math.max(toLow, toHigh) <= secondDistance) visit(halves[isLowFirst ? 1 : 0])
     }
-    return nearest && { item: nearest.item, distance, secondDistance }
+    visit(whole)
+    return nearest && { item: (nearest as Entry<Item>).item, distance, secondDistance }
   }
 }
 
-function countBelow(sorted: readonly { readonly middle: number }[], place: number): number {
-  let [low, high] = [0, sorted.length]
-  while (low < high) {
-    const half = (low + high) >>> 1
-    if (sorted[half]!.middle < place) low = half + 1
-    else high = half
+function* regionOf<Item extends { readonly box: Box3 }>(
+  entries: readonly Entry<Item>[],
+): Generator<void, Region<Item>> {
+  yield
+  const around = new Box3()
+  const middles = new Box3()
+  for (const { item, middle } of entries) {
+    around.union(item.box)
+    middles.expandByPoint(middle)
   }
-  return low
+  const { x, y, z } = middles.getSize(new Vector3())
+  const axis = x >= Math.max(y, z) ? 'x' : y >= z ? 'y' : 'z'
+  const border = (middles.min[axis] + middles.max[axis]) / 2
+  const low = entries.filter(({ middle }) => middle[axis] < border)
+  // Many may lie in one place.
+  if (entries.length <= mostInRegion || low.length === 0) return { around, halves: null, entries }
+  const high = entries.filter(({ middle }) => middle[axis] >= border)
+  return { around, halves: [yield* regionOf(low), yield* regionOf(high)], entries: [] }
 }

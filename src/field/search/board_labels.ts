@@ -79,7 +79,7 @@ export function* matchBoardLabels(
   }
   const ownerOf = ({ objects: [first] }: FieldComponentRecord) => wholeOf(first!) ?? first!
   const componentOf = new Map(components.map((component) => [ownerOf(component), component]))
-  const nearestTo = createNearestBoxSearch(yield* boxesOf(components))
+  const nearestTo = yield* createNearestBoxSearch(yield* boxesOf(components))
   const labelsOf = new Map<FieldComponentRecord, PlacedLabel[]>()
   const addLabel = (component: FieldComponentRecord, label: PlacedLabel) => {
     const known = labelsOf.get(component)
