@@ -18,6 +18,8 @@ export function createEdgeLines(app: App) {
   const { takeLines, makeInTurn, forgetSearches } = createEdgeSearch(app)
   const state = session.display
   let runStep: (() => void) | null = null
+  /** Some were drawn without their lines, or with former ones: another batch or a tool may have found these since. */
+  let hasUnshown = false
   const settings = () => session.shell.displaySettings
 
   /** Meshes of the file show their outline; surfaces, and meshes on request, all their edges. */
@@ -36,6 +38,7 @@ export function createEdgeLines(app: App) {
     // The geometry may have changed since. A running batch comes to it by itself, without keeping the frame waiting.
     if (edgesFoundOn(mesh) && !state.edgeBatchRunning) findOwnEdges(mesh)
     const lines = edgesFoundOn(mesh)
+    if (!lines) hasUnshown = true
     return lines && (lines.fineOutline || lines.positions.length > 0) ? lines : null
   }
 
@@ -75,7 +78,6 @@ export function createEdgeLines(app: App) {
 
     let next = 0
     let shown = 0
-    let hasNew = false
     const step = () => {
       state.edgeBuildFrame = 0
       if (!display.edgeTaskTracker.isCurrent(task, model)) return
@@ -85,14 +87,14 @@ export function createEdgeLines(app: App) {
         const end = performance.now() + (held ? heldStepMs : stepMs)
         while (next < targets.length && performance.now() < end) {
           const object = targets[next++]!
-          if (hasEdges(object) && findOwnEdges(object)) hasNew = true
+          if (hasEdges(object) && findOwnEdges(object)) hasUnshown = true
         }
         state.edgeBatchProgress = next / Math.max(1, targets.length)
         // Showing them takes a look at the whole model: each time when twice as many objects have theirs.
-        if (hasNew && (next >= 2 * shown || next === targets.length)) {
+        if (hasUnshown && (next >= 2 * shown || next === targets.length)) {
           display.refreshEdgeOverlays({ scheduleSectionRebuild: false })
           shown = next
-          hasNew = false
+          hasUnshown = false
         }
       } finally {
         state.edgeStepRuns = false
