@@ -4,7 +4,7 @@ import type { BoardLabelMatch, FieldComponentRecord } from '../../base/model/com
 import { distinctTexts } from '../../base/model/component_texts.ts'
 import { isPlainMesh } from '../../base/model/object_data.ts'
 import { computePreciseBoxAround, isValidBox } from '../../base/model/precise_bounds.ts'
-import { createNearestBoxSearch } from '../core/nearest_box.ts'
+import { createNearestBoxSearch, type NearestBox } from '../core/nearest_box.ts'
 import type { BoardLabel, IndexRules } from './component_parts.ts'
 
 /** Texts on such a layer are panel numbers, whatever they look like. */
@@ -64,7 +64,7 @@ export function* matchBoardLabels(
   labels: readonly BoardLabel[],
   components: readonly FieldComponentRecord[],
   modelDiagonal: number,
-  { wholeOf }: Pick<IndexRules, 'wholeOf'>,
+  { wholeOf, isFileVisible }: Pick<IndexRules, 'wholeOf' | 'isFileVisible'>,
 ): Generator<void, MatchedLabels> {
   const looseLabels: LooseLabel[] = []
   const ownPlaces: BoardLabelMatch[] = []
@@ -79,16 +79,29 @@ export function* matchBoardLabels(
   }
   const ownerOf = ({ objects: [first] }: FieldComponentRecord) => wholeOf(first!) ?? first!
   const componentOf = new Map(components.map((component) => [ownerOf(component), component]))
-  const nearestTo = yield* createNearestBoxSearch(yield* boxesOf(components))
+  const boxes = yield* boxesOf(components)
+  const seen = boxes.filter(({ component }) => component.objects.some(isFileVisible))
+  const nearestTo = yield* createNearestBoxSearch(boxes)
+  const nearestSeenTo = seen.length < boxes.length ? yield* createNearestBoxSearch(seen) : nearestTo
+  const reach = Math.max(nearShare * modelDiagonal, 1e-6)
   const labelsOf = new Map<FieldComponentRecord, PlacedLabel[]>()
   const addLabel = (component: FieldComponentRecord, label: PlacedLabel) => {
     const known = labelsOf.get(component)
     if (known) known.push(label)
     else labelsOf.set(component, [label])
   }
-  const findNeighbour = (point: Vector3): Neighbour | null => {
+  /** Former versions lie hidden where the panels are: a text that is seen names what is seen there. */
+  const findBeside = (owner: Object3D, point: Vector3): NearestBox<ComponentBox> | null => {
     const nearest = nearestTo(point)
-    if (!nearest || nearest.distance > Math.max(nearShare * modelDiagonal, 1e-6)) return null
+    if (!nearest || nearest.distance > reach) return null
+    const nearestSeen = isFileVisible(owner) ? nearestSeenTo(point) : null
+    return nearestSeen && nearestSeen.distance <= reach && isInPlaceOf(nearest, nearestSeen, point)
+      ? nearestSeen
+      : nearest
+  }
+  const findNeighbour = (owner: Object3D, point: Vector3): Neighbour | null => {
+    const nearest = findBeside(owner, point)
+    if (!nearest) return null
     const { item, distance, secondDistance } = nearest
     const clearDistance = Math.max(2 * distance, distance + sameDistanceShare * modelDiagonal)
     const confidence = secondDistance >= clearDistance ? 'high' : 'medium'
@@ -102,7 +115,7 @@ export function* matchBoardLabels(
     const first = all.filter(({ object }) => componentOf.has(object))
     const own = first.find((neighbour) => neighbour.point.equals(point))
     if (own) return own
-    const nearest = findNeighbour(point)
+    const nearest = findNeighbour(owner, point)
     // Moved along with its panel, which has moved on since: those that are left have come no nearer.
     const movedOn = first.find(({ object, place }) => !place.equals(placeOf(object)))
     const neighbour = movedOn && !(nearest && nearest.distance <= movedOn.halfway) ? movedOn : nearest
@@ -135,6 +148,24 @@ export function* matchBoardLabels(
     } else takeLabels(component, found)
   }
   return { ownPlaces, looseLabels }
+}
+
+/** Whether a text names the other one as well as the nearest: it lies on its face, or on neither and about as close to both. */
+function isInPlaceOf(
+  nearest: NearestBox<ComponentBox>,
+  other: NearestBox<ComponentBox>,
+  point: Vector3,
+): boolean {
+  if (liesOnFace(point, other.item.box)) return true
+  return !liesOnFace(point, nearest.item.box) && other.distance <= 2 * nearest.distance
+}
+
+/** Within the box, or before its largest side: not farther away than a quarter of that side's width. */
+function liesOnFace(point: Vector3, box: Box3): boolean {
+  const sides = box.getSize(new Vector3()).toArray()
+  const [thickness, width] = sides.toSorted((one, other) => one - other) as [number, number]
+  const depth = [0, 0, 0].with(sides.indexOf(thickness), width / 4)
+  return box.clone().expandByVector(new Vector3(...depth)).containsPoint(point)
 }
 
 /** A plan whose lines are one group, or lie in one frame, is no panel with a hundred numbers. */

@@ -29,6 +29,12 @@ function label(text: string, x: number, groupIds?: number[]): Group {
   return group
 }
 
+const hidden = new Set<Object3D>()
+const hide = <Hidden extends Object3D>(object: Hidden): Hidden => {
+  hidden.add(object)
+  return object
+}
+
 function indexOf(children: Object3D[], modelDiagonal = 100) {
   const model = new Group().add(...children)
   const build = indexComponents(model, modelDiagonal, {
@@ -36,6 +42,7 @@ function indexOf(children: Object3D[], modelDiagonal = 100) {
     isComponentBlock: (block) => !isBuildingBlock(block),
     wholeOf: (object) => object.userData['whole'] ?? null,
     layerPathOf: () => '塔楼 面板',
+    isFileVisible: (object) => !hidden.has(object),
   })
   for (;;) {
     const step = build.next()
@@ -80,6 +87,16 @@ function placed(facts: Facts & { block?: string; blockTexts?: [string, string][]
   })
   return block
 }
+/** Upright, and a little behind the texts. */
+function sheet(name: string, depth: number, x = 0): Mesh {
+  const mesh = panel({ name, x })
+  mesh.geometry = new BoxGeometry(1, 0.01, 2)
+  mesh.position.y = 0.05 + depth
+  return mesh
+}
+const namedBy = (text: Object3D, objects: Object3D[]) =>
+  indexOf([...objects, text]).flatMap(({ number, names }) => (number ? names : []))
+
 const frameAndGlass = () => [panel({ name: '框1' }), panel({ name: '玻璃' })]
 
 test('a placed block is one component; a building in one block is the panels in it', () => {
@@ -126,6 +143,19 @@ test('of several texts beside a panel, the one in its middle is its number', () 
   const wide = panel({ name: '' })
   wide.scale.x = 10
   expect(indexOf([wide, label('A-2', -4), label('GB-307', 0.5)])[0]!.number).toBe('GB-307')
+})
+
+test.each<[what: string, objects: () => Object3D[], number: string]>([
+  ['is seen behind a hidden copy', () => [hide(sheet('旧', 0)), sheet('新', 0.1)], '新'],
+  ['is seen a little farther beside it', () => [hide(sheet('旧', 0, 0.8)), sheet('新', 0.1, 0.85)], '新'],
+  ['is hidden, where only its neighbour is seen', () => [hide(sheet('旧', 0)), sheet('新', 0, 1.01)], '旧'],
+  ['is hidden, where all is', () => [hide(sheet('旧', 0)), hide(sheet('新', 0.1))], '旧'],
+])('a text that is seen names the panel that %s', (_, objects, name) => {
+  expect(namedBy(label('LB-7', 0.1), objects())).toEqual([name])
+})
+
+test('a hidden text names what is nearest, hidden or not', () => {
+  expect(namedBy(hide(label('LB-7', 0.1)), [hide(sheet('旧', 0)), sheet('新', 0.1)])).toEqual(['旧'])
 })
 
 test('a panel that is moved away keeps the number that stood beside it; a text that is moved names what it stands beside', () => {

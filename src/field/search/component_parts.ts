@@ -35,6 +35,8 @@ export interface IndexRules {
   /** The object from which this one was taken in this session. */
   wholeOf(object: Object3D): Object3D | null
   layerPathOf(layerIndex: number): string
+  /** False for what the file hides by itself, whatever its layers and the user show. */
+  isFileVisible(object: Object3D): boolean
 }
 
 /** What an object takes over from the nodes above it. */

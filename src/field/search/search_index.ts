@@ -31,6 +31,7 @@ export function createSearchIndex(
     isComponentBlock: (block) => opened.isComponentBlock(block),
     wholeOf: (part) => edit.wholeOf(part),
     layerPathOf: (layerIndex) => opened.layerDisplayName(layerIndex),
+    isFileVisible: (object) => opened.isFileVisible(object),
   }
 
   /** As it was in the file: a panel that is moved away must not let texts name what stands farther from them. */
