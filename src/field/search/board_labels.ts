@@ -165,7 +165,10 @@ function liesOnFace(point: Vector3, box: Box3): boolean {
   const sides = box.getSize(new Vector3()).toArray()
   const [thickness, width] = sides.toSorted((one, other) => one - other) as [number, number]
   const depth = [0, 0, 0].with(sides.indexOf(thickness), width / 4)
-  return box.clone().expandByVector(new Vector3(...depth)).containsPoint(point)
+  return box
+    .clone()
+    .expandByVector(new Vector3(...depth))
+    .containsPoint(point)
 }
 
 /** A plan whose lines are one group, or lie in one frame, is no panel with a hundred numbers. */
