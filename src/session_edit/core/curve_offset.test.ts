@@ -40,6 +40,18 @@ test.each([
   expect(offsetPolyline(outline, distance, up)).toHaveLength(pointCount)
 })
 
+test('a short side is used up between an outer corner and an inner one, too', () => {
+  const outline = [at(0, 0), at(100, 0), at(95, 10), at(95, 80), at(0, 80), at(0, 0)]
+  const corners = rounded(offsetPolyline(outline, 20, up)).map(([x, y]) => [x, y])
+  expect(corners).toEqual([
+    [20, 20],
+    [75, 20],
+    [75, 60],
+    [20, 60],
+    [20, 20],
+  ])
+})
+
 /** Two rooms, 40 by 40, with a passage between them that is 10 wide. */
 const rooms = [
   [0, 0],

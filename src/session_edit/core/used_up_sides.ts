@@ -1,7 +1,7 @@
 import type { Vector3 } from 'three'
 
 /** A longer polyline would hold the page: for each side that is lost, all are looked through. */
-const mostSides = 10_000
+const mostSides = 4000
 
 /** Below this, a corner is so sharp that it would run off as its sides move. */
 export const sharpestCorner = 0.004
@@ -65,14 +65,17 @@ export function withoutUsedUpSides(
   return isClosed ? [...kept, kept[0]!.clone()] : kept
 }
 
-/** Where the sides before and after the one between two corners meet. */
+/** Where the sides before and after the one between two corners meet; null where one of them would run backwards to get there. */
 function meetingOf(before: Corner, from: Corner, to: Corner, normal: Vector3): Vector3 | null {
   const [one, between, other] = [
     from.point.clone().sub(before.point).normalize(),
     to.point.clone().sub(from.point),
     to.after!.point.clone().sub(to.point).normalize(),
   ]
+  if (1 + one.dot(other) < sharpestCorner) return null
   const ahead = between.cross(other).dot(normal) / one.clone().cross(other).dot(normal)
-  const isAhead = ahead >= 0 && Number.isFinite(ahead) && 1 + one.dot(other) >= sharpestCorner
-  return isAhead ? one.multiplyScalar(ahead).add(from.point) : null
+  const meeting = one.clone().multiplyScalar(ahead).add(from.point)
+  const runOn =
+    meeting.clone().sub(before.point).dot(one) > 0 && to.after!.point.clone().sub(meeting).dot(other) > 0
+  return runOn ? meeting : null
 }
