@@ -25,7 +25,6 @@ test('an offset runs to the left, and every side of a rectangle moves by the who
     [10, 40, 0],
     [10, 10, 0],
   ])
-  expect(rounded(offsetPolyline([at(0, 0), at(5, 0), at(0, 0)], 1, up))[1]).toEqual([5, 0, 0])
   const gable = [at(0, 0), at(400, 0), at(400, 100), at(0, 0)]
   expect(offsetPolyline(gable, -10, up)[0]!.distanceTo(at(-81.231, -10))).toBeLessThan(0.001)
 })
@@ -71,6 +70,8 @@ const rooms = [
 
 const rectangle = [at(0, 0), at(400, 0), at(400, 300), at(0, 300), at(0, 0)]
 
+const triangle = [at(0, 0), at(400, 0), at(30, 55), at(0, 0)]
+
 const slot = [
   at(0, 0),
   ...arcPoints(at(400, 50), at(400, 0), at(400, 100), axes),
@@ -95,6 +96,10 @@ test.each([
   ['leaves a narrow strip of a slot with round ends', slot, 49.9, true],
   ['leaves a line of it', slot, 50, false],
   ['goes a little farther there', slot, 50.2, false],
+  ['runs around a needle', [at(0, 0), at(400, 0), at(100, 3), at(0, 0)], -10, false],
+  ['runs around a line that comes back on itself', [at(0, 0), at(5, 0), at(0, 0)], 1, false],
+  ['leaves a small triangle', triangle, 26.2, true],
+  ['turns a triangle inside out', triangle, 26.5, false],
   ['leaves a small circle', circlePoints(at(0, 0), at(9, 0), axes), 8, true],
   ['leaves nothing of a circle', circlePoints(at(0, 0), at(9, 0), axes), 9, false],
   ['goes with a curve that crosses itself', [at(0, 0), at(50, 50), at(50, 0), at(0, 50)], 4, true],

@@ -22,8 +22,8 @@ const nothingLeft = 1e-4
 
 /**
  * Moves a polyline sideways in a plane, to the left of its direction when seen against the normal. Corners stay corners, and a bend
- * that is too tight becomes one. Empty when the line would stay where it is, shrink to a point, or cross itself, as through a narrow
- * neck, where its two sides would change places.
+ * that is too tight becomes one. Empty when the line would stay where it is, shrink to a point, run off at a corner like a needle, or
+ * cross itself, as through a narrow neck, where its two sides would change places.
  */
 export function offsetPolyline(points: readonly Vector3[], distance: number, normal: Vector3): Vector3[] {
   const path = withoutRepeats(points, tolerance)
@@ -47,21 +47,20 @@ function moveSides(
   }
   const sides = path.slice(1).map((to, step) => sideOf(path[step]!, to))
   if (sides.every((side) => side.length() === 0)) return []
-  const last = path.length - 1
-  const moved = path.map((point, index) => {
+  const corners = path.map((point, index) => {
     const before = sides[index - 1] ?? (isClosed ? sides.at(-1)! : sides[0]!)
     const after = sides[index] ?? (isClosed ? sides[0]! : sides.at(-1)!)
-    const openness = 1 + before.dot(after)
-    const shift =
-      openness >= sharpestCorner
-        ? before.clone().add(after).divideScalar(openness)
-        : sideOf(path[Math.max(0, index - 1)]!, path[Math.min(last, index + 1)]!)
-    return point.clone().addScaledVector(shift, distance)
+    return { point, shift: before.clone().add(after), openness: 1 + before.dot(after) }
   })
+  if (corners.some(({ openness }) => openness < sharpestCorner)) return []
+  const moved = corners.map(({ point, shift, openness }) =>
+    point.clone().addScaledVector(shift, distance / openness),
+  )
   const runsOn = path.slice(1).every((to, step) => {
     const along = to.clone().sub(path[step]!)
     const movedAlong = moved[step + 1]!.clone().sub(moved[step]!)
-    return movedAlong.dot(along) > -leastTurnedRound * along.lengthSq()
+    const length = along.length()
+    return movedAlong.dot(along) > -leastTurnedRound * length * Math.min(length, Math.abs(distance))
   })
   const crosses = (line: readonly Vector3[]) => crossesItself(line, distance, normal, isClosed)
   const withoutShrunkArcs = withoutRepeats(moved, shrunkArc * Math.abs(distance))
