@@ -93,3 +93,18 @@ test('a finger that comes down clearly beside the end of a line splits it there'
   const [piece] = cutBeside('split-curve', 'top', [alongX()], [1700, 0, 0])
   expect(Math.abs(piece!.at(-1)!.x - 1700)).toBeLessThan(100)
 })
+
+test('two fingers on both sides of one corner trim what lies between them', () => {
+  const bent = curve([-2000, 0, 0], [300, 0, 0], [300, 1900, 0])
+  const pieces = cutBeside('trim-curve', 'top', [bent], [204, 0, 0], [300, 40, 0])
+  expect(pieces.map((points) => points.map((point) => point.toArray().map(Math.round)))).toEqual([
+    [
+      [-2000, 0, 0],
+      [236, 0, 0],
+    ],
+    [
+      [300, 66, 0],
+      [300, 1900, 0],
+    ],
+  ])
+})

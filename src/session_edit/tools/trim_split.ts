@@ -43,10 +43,17 @@ const aimPx = 12
 /** The steps that an arc is drawn with pass beside it by less, as a part of its length. */
 const besideSteps = 1e-4
 
+interface TappedPlace {
+  /** A corner, an end or a crossing where the finger came down on one. */
+  readonly point: Vector3
+  /** On the curve below the finger. */
+  readonly below: Vector3
+}
+
 interface CurveCutting extends RunningTool {
   readonly mode: keyof typeof toolTexts
   /** The first of the two places of a trim, or at which a closed curve is split. */
-  first: { readonly curve: Object3D; readonly point: Vector3 } | null
+  first: (TappedPlace & { readonly curve: Object3D }) | null
   /** What was selected when the tool was started, and the pieces of what was cut: at a crossing they are meant. */
   readonly meant: Set<Object3D>
   /** A piece of each curve that was cut; undone ones too. */
@@ -119,10 +126,9 @@ export function createTrimSplit(app: App, { queries, selected, geometry, steps, 
     return hits.find(isMeant) ?? hits[0]
   }
 
-  /** Where the finger came down on a corner, an end or a crossing, that; else the place below it. */
-  function tappedPlace(curve: Line, tap: PointerRecord, below: Vector3): Vector3 {
+  function tappedPlace(curve: Line, tap: PointerRecord, below: Vector3): TappedPlace {
     const aimed = aimedPlace(curve, tap)
-    return aimed && !tapTools.isSeenApart(aimed, below, aimPx) ? aimed : below
+    return { point: aimed && !tapTools.isSeenApart(aimed, below, aimPx) ? aimed : below, below }
   }
 
   /** The corner, end or crossing that the finger is nearest to. */
@@ -150,26 +156,35 @@ export function createTrimSplit(app: App, { queries, selected, geometry, steps, 
   function firstPlaceOn(cutting: CurveCutting, curve: Line, points: readonly Vector3[]) {
     const first = firstPlace(cutting)
     if (!first || first.curve === curve || !liesOnPolyline(points, first.point, besideSteps)) return first
-    return { curve, point: first.point }
+    return { curve, point: first.point, below: first.point }
   }
 
-  function cutAt(cutting: CurveCutting, curve: Line, point: Vector3) {
+  /** Fingers on both sides of one corner mean what lies between them. A tap that is repeated means nothing more. */
+  function placesApart(first: TappedPlace, second: TappedPlace) {
+    const places = [
+      [first.point, second.point],
+      [first.below, second.below],
+    ] as const
+    return places.find(([one, other]) => tapTools.isSeenApart(one, other, aimPx))
+  }
+
+  function cutAt(cutting: CurveCutting, curve: Line, place: TappedPlace) {
     const points = readLineWorldPoints(curve)
     const first = firstPlaceOn(cutting, curve, points)
     const isSplit = cutting.mode === 'split-curve'
     if (first && first.curve !== curve) {
       shell.showToast(`第二个${toolTexts[cutting.mode].name}位置必须在同一条曲线上`)
     } else if (isSplit && !meetsItself(points)) {
-      const split = splitPolyline(points, point)
+      const split = splitPolyline(points, place.point)
       if (split.ok) replaceCurve(cutting, curve, split.pieces)
       else shell.showToast(split.reason === 'endpoint' ? '分割点不能落在曲线端点' : '该曲线无法在此处分割')
     } else if (!first) {
-      cutting.first = { curve, point }
+      cutting.first = { curve, ...place }
       shell.vibrate(14)
     } else {
-      // A tap that is repeated means nothing more.
       const cut = isSplit ? splitLoop : trimPolyline
-      const pieces = tapTools.isSeenApart(first.point, point, aimPx) ? cut(points, first.point, point) : []
+      const apart = placesApart(first, place)
+      const pieces = apart ? cut(points, ...apart) : []
       if (pieces.length > 0) replaceCurve(cutting, curve, pieces)
       else shell.showToast(toolTexts[cutting.mode].tooClose)
     }
