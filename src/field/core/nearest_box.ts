@@ -8,6 +8,19 @@ export interface NearestBox<Item> {
   readonly secondDistance: number
 }
 
+interface Boxed {
+  readonly box: Box3
+  /** The box, and the space beside it that counts as its own. */
+  readonly reach: Box3
+}
+
+export interface BoxSearch<Item> {
+  /** Of equally near ones the first in the list. */
+  nearestTo(point: Vector3): NearestBox<Item> | null
+  /** All within whose reach the point lies. */
+  reachingTo(point: Vector3): Item[]
+}
+
 interface Entry<Item> {
   readonly item: Item
   readonly order: number
@@ -24,17 +37,17 @@ interface Region<Item> {
 const mostInRegion = 8
 
 /**
- * Prepares a search for the box that is nearest to a point; of equally near ones the first in the list. Space is halved again and
- * again where boxes lie: a search looks into a few parts of it, also where one wall is as long as the façade, or something stands
- * far away. Pauses often.
+ * Prepares searches for the boxes at a point. Space is halved again and again where boxes lie: a search looks into a few parts of it,
+ * also where one wall is as long as the façade, or something stands far away. Pauses often.
  */
-export function* createNearestBoxSearch<Item extends { readonly box: Box3 }>(
+export function* createBoxSearch<Item extends Boxed>(
   items: readonly Item[],
-): Generator<void, (point: Vector3) => NearestBox<Item> | null> {
+): Generator<void, BoxSearch<Item>> {
   const whole = yield* regionOf(
     items.map((item, order) => ({ item, order, middle: item.box.getCenter(new Vector3()) })),
   )
-  return (point) => {
+
+  function nearestTo(point: Vector3): NearestBox<Item> | null {
     let nearest: Entry<Item> | null = null
     let distance = Number.POSITIVE_INFINITY
     let secondDistance = Number.POSITIVE_INFINITY
@@ -59,16 +72,27 @@ export function* createNearestBoxSearch<Item extends { readonly box: Box3 }>(
     visit(whole)
     return nearest && { item: (nearest as Entry<Item>).item, distance, secondDistance }
   }
+
+  function reachingTo(point: Vector3): Item[] {
+    const found: Item[] = []
+    const visit = ({ around, halves, entries }: Region<Item>) => {
+      if (!around.containsPoint(point)) return
+      for (const { item } of entries) if (item.reach.containsPoint(point)) found.push(item)
+      halves?.forEach(visit)
+    }
+    visit(whole)
+    return found
+  }
+
+  return { nearestTo, reachingTo }
 }
 
-function* regionOf<Item extends { readonly box: Box3 }>(
-  entries: readonly Entry<Item>[],
-): Generator<void, Region<Item>> {
+function* regionOf<Item extends Boxed>(entries: readonly Entry<Item>[]): Generator<void, Region<Item>> {
   yield
   const around = new Box3()
   const middles = new Box3()
   for (const { item, middle } of entries) {
-    around.union(item.box)
+    around.union(item.reach)
     middles.expandByPoint(middle)
   }
   const { x, y, z } = middles.getSize(new Vector3())

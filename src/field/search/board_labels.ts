@@ -4,7 +4,9 @@ import type { BoardLabelMatch, FieldComponentRecord } from '../../base/model/com
 import { distinctTexts } from '../../base/model/component_texts.ts'
 import { isPlainMesh } from '../../base/model/object_data.ts'
 import { computePreciseBoxAround, isValidBox } from '../../base/model/precise_bounds.ts'
-import { createNearestBoxSearch, type NearestBox } from '../core/nearest_box.ts'
+import { buildBoundsTree, isWorthTree } from '../../selection/core/bounds_tree.ts'
+import { type BoxSearch, createBoxSearch, type NearestBox } from '../core/nearest_box.ts'
+import { surfaceDistance } from '../core/surface_distance.ts'
 import type { BoardLabel, IndexRules } from './component_parts.ts'
 
 /** Texts on such a layer are panel numbers, whatever they look like. */
@@ -81,8 +83,8 @@ export function* matchBoardLabels(
   const componentOf = new Map(components.map((component) => [ownerOf(component), component]))
   const boxes = yield* boxesOf(components)
   const seen = boxes.filter(({ component }) => component.objects.some(isFileVisible))
-  const nearestTo = yield* createNearestBoxSearch(boxes)
-  const nearestSeenTo = seen.length < boxes.length ? yield* createNearestBoxSearch(seen) : nearestTo
+  const allBoxes = yield* createBoxSearch(boxes)
+  const seenBoxes = seen.length < boxes.length ? yield* createBoxSearch(seen) : allBoxes
   const reach = Math.max(nearShare * modelDiagonal, 1e-6)
   const labelsOf = new Map<FieldComponentRecord, PlacedLabel[]>()
   const addLabel = (component: FieldComponentRecord, label: PlacedLabel) => {
@@ -92,9 +94,10 @@ export function* matchBoardLabels(
   }
   /** Former versions lie hidden where the panels are: a text that is seen names what is seen there. */
   const findBeside = (owner: Object3D, point: Vector3): NearestBox<ComponentBox> | null => {
-    const nearest = nearestTo(point)
+    const nearest = nearestIn(allBoxes, point)
     if (!nearest || nearest.distance > reach) return null
-    const nearestSeen = isFileVisible(owner) ? nearestSeenTo(point) : null
+    if (seenBoxes === allBoxes || !isFileVisible(owner)) return nearest
+    const nearestSeen = nearestIn(seenBoxes, point)
     return nearestSeen && nearestSeen.distance <= reach && isInPlaceOf(nearest, nearestSeen, point)
       ? nearestSeen
       : nearest
@@ -150,25 +153,53 @@ export function* matchBoardLabels(
   return { ownPlaces, looseLabels }
 }
 
+/**
+ * The box of a wall that is turned or bent reaches around the panels before it. So where others lie within the nearest box, that one
+ * is meant on whose face the text lies.
+ */
+function nearestIn(
+  { nearestTo, reachingTo }: BoxSearch<ComponentBox>,
+  point: Vector3,
+): NearestBox<ComponentBox> | null {
+  const nearest = nearestTo(point)
+  if (!nearest) return null
+  const middle = new Vector3()
+  const within = reachingTo(point).filter(
+    (item) => item !== nearest.item && nearest.item.box.containsPoint(item.box.getCenter(middle)),
+  )
+  if (within.length === 0) return nearest
+  let { item } = nearest
+  // Thousands of texts may ask the same wall.
+  for (const object of item.component.objects)
+    if (isPlainMesh(object) && isWorthTree(object.geometry)) buildBoundsTree(object.geometry)
+  let shortest = surfaceDistance(item.component.objects, point)
+  for (const other of within) {
+    const distance = surfaceDistance(other.component.objects, point)
+    if (distance >= shortest) continue
+    item = other
+    shortest = distance
+  }
+  if (item === nearest.item) return nearest
+  const distance = item.box.distanceToPoint(point)
+  return { item, distance, secondDistance: Math.max(distance, nearest.secondDistance) }
+}
+
 /** Whether a text names the other one as well as the nearest: it lies on its face, or on neither and about as close to both. */
 function isInPlaceOf(
   nearest: NearestBox<ComponentBox>,
   other: NearestBox<ComponentBox>,
   point: Vector3,
 ): boolean {
-  if (liesOnFace(point, other.item.box)) return true
-  return !liesOnFace(point, nearest.item.box) && other.distance <= 2 * nearest.distance
+  if (other.item.reach.containsPoint(point)) return true
+  return !nearest.item.reach.containsPoint(point) && other.distance <= 2 * nearest.distance
 }
 
-/** Within the box, or before its largest side: not farther away than a quarter of that side's width. */
-function liesOnFace(point: Vector3, box: Box3): boolean {
+/** The box with the space before its largest sides, a quarter of their width deep: a text there lies on its face. */
+function reachOf(box: Box3): Box3 {
   const sides = box.getSize(new Vector3()).toArray()
   const [thickness, width] = sides.toSorted((one, other) => one - other) as [number, number]
   const depth = [0, 0, 0].with(sides.indexOf(thickness), width / 4)
-  return box
-    .clone()
-    .expandByVector(new Vector3(...depth))
-    .containsPoint(point)
+  return box.clone().expandByVector(new Vector3(...depth))
 }
 
 /** A plan whose lines are one group, or lie in one frame, is no panel with a hundred numbers. */
@@ -203,6 +234,7 @@ function takeLabels(component: FieldComponentRecord, placed: readonly PlacedLabe
 interface ComponentBox {
   readonly component: FieldComponentRecord
   readonly box: Box3
+  readonly reach: Box3
 }
 
 /** Texts belong to surfaces; only a model without any has lines with numbers. */
@@ -212,7 +244,7 @@ function* boxesOf(components: readonly FieldComponentRecord[]): Generator<void, 
   for (const component of surfaces.length > 0 ? surfaces : components) {
     yield
     const box = computePreciseBoxAround(component.objects)
-    if (isValidBox(box)) boxes.push({ component, box })
+    if (isValidBox(box)) boxes.push({ component, box, reach: reachOf(box) })
   }
   return boxes
 }

@@ -1,4 +1,4 @@
-import { BoxGeometry, Group, Line, Mesh, type Object3D } from 'three'
+import { BoxGeometry, BufferGeometry, Group, Line, Mesh, type Object3D, Vector3 } from 'three'
 import { expect, test } from 'vitest'
 import { isBuildingBlock } from '../../base/model/components.ts'
 import { queriesFor, queryComponents } from '../core/component_query.ts'
@@ -94,6 +94,16 @@ function sheet(name: string, depth: number, x = 0): Mesh {
   mesh.position.y = 0.05 + depth
   return mesh
 }
+/** Around a tower. */
+function bent(geometry: BufferGeometry): BufferGeometry {
+  const places = geometry.getAttribute('position')
+  for (let at = 0; at < places.count; at++) {
+    const [angle, radius] = [places.getX(at) / 15, 15 - places.getY(at)]
+    places.setXY(at, radius * Math.sin(angle), -radius * Math.cos(angle))
+  }
+  return geometry
+}
+
 const namedBy = (text: Object3D, objects: Object3D[]) =>
   indexOf([...objects, text]).flatMap(({ number, names }) => (number ? names : []))
 
@@ -152,6 +162,29 @@ test.each<[what: string, objects: () => Object3D[], number: string]>([
   ['is hidden, where all is', () => [hide(sheet('旧', 0)), hide(sheet('新', 0.1))], '旧'],
 ])('a text that is seen names the panel that %s', (_, objects, name) => {
   expect(namedBy(label('LB-7', 0.1), objects())).toEqual([name])
+})
+
+test.each<[form: string, form: (geometry: BufferGeometry) => BufferGeometry]>([
+  ['along an axis', (geometry) => geometry],
+  ['turned', (geometry) => geometry.rotateZ(0.4)],
+  ['round', bent],
+])('each number names the panel that it lies on, also before a wall: %s', (_, form) => {
+  const numbers = Array.from({ length: 20 }, (_, index) => `LB-${index + 1}`)
+  const part = (name: string, width: number, x: number, y: number) => {
+    const mesh = panel({ name })
+    mesh.geometry = form(new BoxGeometry(width, 0.1, 3, Math.ceil(width)).translate(x + width / 2, y, 0))
+    return mesh
+  }
+  const texts = numbers.map((number, index) => {
+    const place = form(new BufferGeometry().setFromPoints([new Vector3(index + 0.1, -0.15, 0)]))
+    const text = label(number, 0)
+    Object.assign(text.userData['annotation'], { textPoint: place.getAttribute('position').array })
+    return text
+  })
+  const panels = numbers.map((number, index) => part(`在 ${number}`, 0.98, index, 0))
+  const wall = part('墙', 20, 0, 0.3)
+  const found = indexOf([wall, ...panels, ...texts]).map(({ labels }) => labels.map(({ text }) => text))
+  expect(found).toEqual([[], ...numbers.map((number) => [number])])
 })
 
 test('a hidden text names what is nearest, hidden or not', () => {

@@ -1,18 +1,15 @@
 import { type BufferGeometry, Line, Mesh, type Object3D, Points } from 'three'
-import { acceleratedRaycast, MeshBVH, SAH } from 'three-mesh-bvh'
+import { acceleratedRaycast } from 'three-mesh-bvh'
 import { requestIdleSlot } from '../../base/interaction/idle_work.ts'
 import { isPlainMesh } from '../../base/model/object_data.ts'
 import type { Module } from '../app.ts'
+import { buildBoundsTree, countTriangles, isWorthTree } from '../core/bounds_tree.ts'
 import { raycastLine, raycastPoints } from '../core/thin_raycast.ts'
 
-/** Smaller meshes are tested triangle by triangle just as fast. */
-const minimumTriangles = 300
 const defaultMaximumTriangles = 4_000_000
 
 /** On a page that is never idle the next tree is built after this time. */
 const idleTimeoutMs = 600
-
-const treeOptions = { strategy: SAH, targetLeafSize: 18, indirect: true }
 
 /**
  * Trees over the triangles of large meshes make picks fast. They are built after the model is shown, one per free moment
@@ -32,7 +29,7 @@ export function createBoundsTrees() {
     const buildNext = () => {
       const geometry = waiting.shift()
       if (!geometry) return
-      buildTree(geometry)
+      buildBoundsTree(geometry)
       if (waiting.length > 0) cancelSlot = requestIdleSlot(buildNext, idleTimeoutMs)
     }
     cancelSlot = requestIdleSlot(buildNext, idleTimeoutMs)
@@ -64,9 +61,9 @@ export function collectBoundsTreeCandidates(root: Object3D, maximumTriangles: nu
   const triangles = new Map<BufferGeometry, number>()
   root.traverse((node) => {
     if (!isPlainMesh(node) || triangles.has(node.geometry)) return
-    const { index, attributes } = node.geometry
-    const count = Math.floor((index?.count ?? attributes.position?.count ?? 0) / 3)
-    if (attributes.position && count >= minimumTriangles) triangles.set(node.geometry, count)
+    const { geometry } = node
+    if (geometry.attributes.position && isWorthTree(geometry))
+      triangles.set(geometry, countTriangles(geometry))
   })
   const largestFirst = [...triangles].sort(([, a], [, b]) => b - a)
   const taken: BufferGeometry[] = []
@@ -77,13 +74,4 @@ export function collectBoundsTreeCandidates(root: Object3D, maximumTriangles: nu
     total += count
   }
   return taken
-}
-
-function buildTree(geometry: BufferGeometry) {
-  if (geometry.boundsTree) return
-  try {
-    geometry.boundsTree = new MeshBVH(geometry, treeOptions)
-  } catch {
-    // Without a tree the mesh is tested triangle by triangle.
-  }
 }
