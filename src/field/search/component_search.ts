@@ -42,14 +42,18 @@ export function createComponentSearch({ session, opened }: App) {
     const index = session.field.fieldSearchIndex
     if (!index) return searchWithoutIndex(typed.toLowerCase())
     const hits = queryComponents(index.records, queriesFor(index.records, typed))
-    const found = hits.flatMap(({ component, query }) => {
+    const found = hits.flatMap(({ component, query, score }) => {
       const objects = component.objects.filter((object) => isPresent({ object }))
-      return objects.length > 0 ? { component, objects, query } : []
+      const isSeen = objects.some(opened.isVisibleInModel)
+      return objects.length > 0 ? { component, objects, query, score, isSeen } : []
     })
+    // Former versions of a panel lie hidden in many files, and are called like it.
+    found.sort((one, other) => other.score - one.score || Number(other.isSeen) - Number(one.isSeen))
     return {
-      results: found
-        .slice(0, mostResults)
-        .map(({ component, objects, query }) => resultOf(component, meantOf(objects, query), query)),
+      results: found.slice(0, mostResults).map(({ component, objects, query, isSeen }) => {
+        const result = resultOf(component, meantOf(objects, query), query)
+        return isSeen ? result : { ...result, facts: [...result.facts, '未显示'] }
+      }),
       count: found.length,
     }
   }

@@ -68,6 +68,16 @@ test.each([
   expect(found(typed)[0]).toBe(name)
 })
 
+test('of panels with the same number those that are seen come first, and the others say that they are not', () => {
+  const [former, hidden, seen, longer] = [panel('GB-1'), panel('GB-1'), panel('GB-1'), panel('GB-12')]
+  const { app, index } = searching([longer, former, hidden, seen])
+  for (const object of [former, hidden]) object.visible = false
+  index.scheduleSearchIndexBuild()
+  const { results } = createComponentSearch(app).searchFieldComponents('gb-1')
+  expect(results.map(({ object }) => object)).toEqual([seen, former, hidden, longer])
+  expect(results.map(({ facts }) => facts.includes('未显示'))).toEqual([false, true, true, false])
+})
+
 test('a number without its dashes finds every panel that it may mean', () => {
   const { index, found } = searching([panel('B1-112'), panel('B11-12', 50), panel('B1-113', 90)])
   index.scheduleSearchIndexBuild()
