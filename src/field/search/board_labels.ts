@@ -66,7 +66,7 @@ export function* matchBoardLabels(
   labels: readonly BoardLabel[],
   components: readonly FieldComponentRecord[],
   modelDiagonal: number,
-  { wholeOf, isFileVisible }: Pick<IndexRules, 'wholeOf' | 'isFileVisible'>,
+  { wholeOf, isFileVisible, isLayerShown }: Pick<IndexRules, 'wholeOf' | 'isFileVisible' | 'isLayerShown'>,
 ): Generator<void, MatchedLabels> {
   const looseLabels: LooseLabel[] = []
   const ownPlaces: BoardLabelMatch[] = []
@@ -81,7 +81,12 @@ export function* matchBoardLabels(
   }
   const ownerOf = ({ objects: [first] }: FieldComponentRecord) => wholeOf(first!) ?? first!
   const componentOf = new Map(components.map((component) => [ownerOf(component), component]))
-  const boxes = yield* boxesOf(components)
+  // Of equally near ones the first is meant: what lies in the place of a panel on a layer that is off is mostly a copy of it.
+  const isShown = ({ layerIndices }: FieldComponentRecord) => layerIndices.every(isLayerShown)
+  const boxes = yield* boxesOf([
+    ...components.filter(isShown),
+    ...components.filter((component) => !isShown(component)),
+  ])
   const seen = boxes.filter(({ component }) => component.objects.some(isFileVisible))
   const allBoxes = yield* createBoxSearch(boxes)
   const seenBoxes = seen.length < boxes.length ? yield* createBoxSearch(seen) : allBoxes

@@ -29,6 +29,12 @@ function label(text: string, x: number, groupIds?: number[]): Group {
   return group
 }
 
+const offLayer = 9
+const onOffLayer = (object: Object3D): Object3D => {
+  object.userData['attributes'].layerIndex = offLayer
+  return object
+}
+
 const hidden = new Set<Object3D>()
 const hide = <Hidden extends Object3D>(object: Hidden): Hidden => {
   hidden.add(object)
@@ -42,6 +48,7 @@ function indexOf(children: Object3D[], modelDiagonal = 100) {
     isComponentBlock: (block) => !isBuildingBlock(block),
     wholeOf: (object) => object.userData['whole'] ?? null,
     layerPathOf: () => '塔楼 面板',
+    isLayerShown: (layerIndex) => layerIndex !== offLayer,
     isFileVisible: (object) => !hidden.has(object),
   })
   for (;;) {
@@ -158,6 +165,12 @@ test('of several texts beside a panel, the one in its middle is its number', () 
 test.each<[what: string, objects: () => Object3D[], number: string]>([
   ['is seen behind a hidden copy', () => [hide(sheet('旧', 0)), sheet('新', 0.1)], '新'],
   ['is seen a little farther beside it', () => [hide(sheet('旧', 0, 0.8)), sheet('新', 0.1, 0.85)], '新'],
+  [
+    'is seen in the place of a copy on a layer that is off',
+    () => [onOffLayer(sheet('旧', 0)), sheet('新', 0)],
+    '新',
+  ],
+  ['is on a layer that is off, before a wall', () => [sheet('墙', 0.3), onOffLayer(sheet('新', 0))], '新'],
   ['is hidden, where only its neighbour is seen', () => [hide(sheet('旧', 0)), sheet('新', 0, 1.01)], '旧'],
   ['is hidden, where all is', () => [hide(sheet('旧', 0)), hide(sheet('新', 0.1))], '旧'],
 ])('a text that is seen names the panel that %s', (_, objects, name) => {

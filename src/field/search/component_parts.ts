@@ -35,6 +35,7 @@ export interface IndexRules {
   /** The object from which this one was taken in this session. */
   wholeOf(object: Object3D): Object3D | null
   layerPathOf(layerIndex: number): string
+  isLayerShown(layerIndex: number): boolean
   /** False for what the file hides by itself, whatever its layers and the user show. */
   isFileVisible(object: Object3D): boolean
 }

@@ -31,6 +31,7 @@ export function createSearchIndex(
     isComponentBlock: (block) => opened.isComponentBlock(block),
     wholeOf: (part) => edit.wholeOf(part),
     layerPathOf: (layerIndex) => opened.layerDisplayName(layerIndex),
+    isLayerShown: (layerIndex) => opened.isLayerVisible(layerIndex),
     isFileVisible: (object) => opened.isFileVisible(object),
   }
 
