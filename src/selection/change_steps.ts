@@ -22,7 +22,9 @@ export function createChangeSteps({ session, shell, display, selection, markList
 
   /** It would go on to move what is no longer selected, or seen: the selection changes under it only by another command. */
   function endMovingTool() {
-    if (session.shell.runningTool?.movesSelection) shell.setToolMode('select')
+    if (!session.shell.runningTool?.movesSelection) return
+    shell.setToolMode('select')
+    shell.showToast('所选物件已变化，命令已取消，物件没有改变', 4200)
   }
 
   function refreshAfterChange() {

@@ -7,7 +7,7 @@ import type { App, Module } from './app.ts'
 import { createSelectionItem } from './core/selection_item.ts'
 
 /** Climbs from the object that was hit to the thing that the user means. */
-export function createSelectionItems({ session, shell, opened, selection }: App) {
+export function createSelectionItems({ session, opened, selection }: App) {
   function resolveSelectionItem(
     hit: Object3D | null | undefined,
     componentRecord: FieldComponentRecord | null = null,
@@ -44,9 +44,7 @@ export function createSelectionItems({ session, shell, opened, selection }: App)
     const items = selection.currentSelectionItems()
     const kept = opened.withPassCache(() => items.map(partWithinReach))
     if (kept.every((item, index) => item === items[index])) return
-    const endsTool = session.shell.runningTool?.movesSelection === true
     selection.selectItems(kept, session.opened.selectionKind)
-    if (endsTool) shell.showToast('所选群组中可编辑的物件已变化，命令已取消，物件没有改变', 4200)
   }
 
   function resolveWhole(

@@ -290,6 +290,17 @@ test('a group of which an object is hidden while it is being moved stays where i
   app.opened.setHidden(hidden, true)
   app.display.runVisibilityPass()
   expect(app.session.shell.runningTool).toBeNull()
-  expect(toasts()).toEqual(['所选群组中可编辑的物件已变化，命令已取消，物件没有改变'])
+  expect(toasts()).toEqual(['所选物件已变化，命令已取消，物件没有改变'])
   expect([selectedRoots(), app.selection.transformableRoots()]).toEqual([[panel], [panel, mate]])
+})
+
+test('when the panel that is being moved is let go, as with its layer, the move ends with a word', () => {
+  const panel = polysurface(1)
+  const { app, select, toasts } = openEditedModel(panel)
+  select(panel)
+  app.edit.startDrawingTool('move-point')
+  toasts()
+  app.selection.clearSelection()
+  expect(app.session.shell.runningTool).toBeNull()
+  expect(toasts()).toEqual(['所选物件已变化，命令已取消，物件没有改变'])
 })
