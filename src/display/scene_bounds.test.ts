@@ -12,13 +12,56 @@ const houses = [record(0, 100), record(200, 100)]
 const sheetOfLines = Array.from({ length: 60 }, (_, index) => record(index * 100, 100))
 const bolts = [0, 20, 40, 60].map((x) => record(x, 10))
 
+const row = (x: number, size: number, length: number) =>
+  Array.from({ length }, (_, index) => record(x + index * size, size))
+
+function inOneBlock(parts: ReturnType<typeof row>) {
+  new Group().add(...parts.map(({ object }) => object))
+  return parts
+}
+
+function inOneGroup(parts: ReturnType<typeof row>) {
+  for (const { object } of parts) object.userData = { attributes: { groupIds: [7] } }
+  return parts
+}
+
 test.each([
   ['a drawing without the point far away', [stray, ...sheetOfLines], 6000],
   ['houses without the small thing far away', [record(1e6, 10), ...houses], 300],
   ['a line beside a ball', [record(0, 30), record(100, 390)], 490],
   ['everything where most of it would stay large enough', [record(50_000, 0), ...sheetOfLines], 50_000],
   ['the ground, though only few things are on it', [...houses, stray, record(0, 1e6)], 1e6],
-  ['both of two places with as much in each', [...houses, stray, stray], 1e6],
+  ['both of two places with as much in each', [...houses, record(1e6, 90), record(1e6, 100)], 1_000_100],
+  ['both of two places with two points in each', [0, 10, 1e6, 1e6 + 10].map((x) => record(x, 0)), 1e6 + 10],
+  ['two houses without two small things far away', [record(1e6, 1), record(1e6 + 5, 1), ...houses], 300],
+  [
+    'one panel without two points that lie far apart',
+    [record(1e9, 0), record(1e9 + 5000, 0), record(0, 3000)],
+    3000,
+  ],
+  [
+    'a panel as well as small things far apart',
+    [0, 1500, 3000, 4500].map((x) => record(x, 10)).concat(record(60_000, 3000)),
+    63_000,
+  ],
+  ['houses without a bolt of six parts far away', [...inOneBlock(row(1e6, 2, 6)), ...houses], 300],
+  ['houses without a group of six parts far away', [...inOneGroup(row(1e6, 2, 6)), ...houses], 300],
+  [
+    'a house in one block without a bolt far away',
+    [...inOneBlock(row(1e6, 1, 6)), ...inOneBlock(row(0, 30, 10))],
+    300,
+  ],
+  [
+    'a house in one block as well as a few bolts far from it',
+    [...bolts, ...inOneBlock(row(1e6, 30, 10))],
+    1_000_300,
+  ],
+  ['a house with its garage in one block', inOneBlock([...row(0, 30, 10), ...row(10_000, 10, 4)]), 10_040],
+  [
+    'the same beside its trees',
+    [...row(0, 5, 4), ...inOneBlock([...row(0, 30, 10), ...row(10_000, 10, 4)])],
+    10_040,
+  ],
   ['a panel as well as a few bolts far from it', [...bolts, record(60_000, 3000)], 63_000],
   ['one panel without the small things far away', [record(1e9, 1), record(1e9, 0), record(0, 3000)], 3000],
   ['a panel as well as a bolt far from it', [record(0, 20), record(60_000, 3000)], 63_000],

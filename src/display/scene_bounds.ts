@@ -1,5 +1,6 @@
 import { Box3, type Object3D, OrthographicCamera, type Plane, Vector3 } from 'three'
 import { lengthUnit, unknownUnitMm } from '../base/geometry/units.ts'
+import { dataOf } from '../base/model/object_data.ts'
 import type { ObjectSearchRecord } from '../base/model/object_search_record.ts'
 import type { LogicalAnnotation } from '../open_model/records.ts'
 import type { ViewCamera } from '../views/records.ts'
@@ -16,8 +17,11 @@ const fewStrays = 3
 const shortestLength = 0.1
 const shortestShare = 0.001
 
-/** Without an object it is known to show. */
-type Extent = Pick<ObjectSearchRecord, 'box'> & { readonly object: Object3D | null }
+/** Without an object it is known to show, and names the `owner` that it is the extent of. */
+type Extent = Pick<ObjectSearchRecord, 'box'> & {
+  readonly object: Object3D | null
+  readonly owner?: Object3D | null
+}
 
 /** The boxes of what the model holds and of what is shown of it. Each stays one object and is changed in place. */
 export function createSceneBounds({ session, opened, display }: App) {
@@ -123,31 +127,40 @@ export function createSceneBounds({ session, opened, display }: App) {
   ): Box3 {
     const reach = speck * diagonalOf(around)
     if (largest > reach) return around
-    // One of these is no stray.
-    for (const { box } of firstOf(extents, fewStrays + 1, counts)) {
-      const strays: Extent[] = []
-      const near: Extent[] = []
-      for (const extent of extents) {
-        if (extent.box.distanceToPoint(box.min) <= reach) near.push(extent)
-        else if (counts(extent) && strays.push(extent) > fewStrays) break
+    for (const thingOf of [itself, wholeOf]) {
+      // One of these is no stray.
+      for (const { min } of firstThings(extents, thingOf, reach, counts).values()) {
+        const isFar = ({ box }: Extent) => box.distanceToPoint(min) > reach
+        const strays = firstThings(extents, thingOf, reach, (extent) => isFar(extent) && counts(extent))
+        if (strays.size === 0 || strays.size > fewStrays) continue
+        const near = extents.filter((extent) => !isFar(extent))
+        // Of a house with its garage, drawn in one block, neither is a stray.
+        if (near.some((extent) => strays.has(thingOf(extent)) && counts(extent))) continue
+        const measured = measure(near, counts)
+        const size = diagonalOf(measured.around)
+        const sizes = [...strays.values()].map(diagonalOf)
+        if (sizes.every((one) => one < size) && size <= reach * shareWithout(sizes, near, counts))
+          return boxWithoutStrays(near, measured, counts)
       }
-      if (strays.length === 0 || strays.length > fewStrays) continue
-      const measured = measure(near, counts)
-      const size = diagonalOf(measured.around)
-      const others = firstOf(near, fewStrays + 1, counts).length
-      // A single thing outnumbers nothing: it has to be far larger, and next to nothing in the picture.
-      const share = others === 1 ? speck : 1
-      const areSmall = strays.every((stray) => diagonalOf(stray.box) < share * size)
-      if (areSmall && (others === 1 || strays.length < others) && size <= share * reach)
-        return boxWithoutStrays(near, measured, counts)
     }
     return around
+  }
+
+  /**
+   * A bolt with its nut and washers is one thing when it was placed as a block, or grouped in the file. Asked for each of thousands: no
+   * lookup is as quick as the way up.
+   */
+  function wholeOf({ object, owner = object }: Extent): unknown {
+    let whole = owner
+    while (whole?.parent && whole.parent !== session.opened.currentModel) whole = whole.parent
+    return (whole && dataOf(whole).attributes?.groupIds?.at(-1)) ?? whole
   }
 
   function recordsLeftByCut(): Extent[] {
     const left = session.opened.objectRecords.filter(isSeen).map(({ object, box }) => ({
       box: display.boxKeptBySection(object, box),
       object: null,
+      owner: object,
     }))
     return left.filter(({ box }) => !box.isEmpty())
   }
@@ -192,18 +205,50 @@ function roundedUp(length: number): number {
 
 const hasPlace = ({ box }: Extent) => !box.isEmpty()
 
-function extentOf({ bounds, anchor, worldSpan }: LogicalAnnotation): Extent & ShownThing {
+function extentOf({ root, bounds, anchor, worldSpan }: LogicalAnnotation): Extent & ShownThing {
   const size = new Vector3().setScalar(worldSpan)
-  return { box: bounds.isEmpty() ? new Box3().setFromCenterAndSize(anchor, size) : bounds, object: null }
+  const box = bounds.isEmpty() ? new Box3().setFromCenterAndSize(anchor, size) : bounds
+  return { box, object: null, owner: root }
 }
 
-function firstOf<T>(all: readonly T[], most: number, isWanted: (one: T) => boolean): T[] {
-  const found: T[] = []
-  for (const one of all) {
-    if (found.length === most) break
-    if (isWanted(one)) found.push(one)
+const itself = (extent: Extent): unknown => extent
+
+/** The boxes of the first things among those that count, one more than may have strayed; none where one is larger than a stray may be. */
+function firstThings(
+  extents: readonly Extent[],
+  thingOf: (extent: Extent) => unknown,
+  largest: number,
+  counts: (extent: Extent) => boolean,
+): Map<unknown, Box3> {
+  const things = new Map<unknown, Box3>()
+  for (const extent of extents) {
+    if (!counts(extent)) continue
+    const thing = thingOf(extent)
+    const box = (things.get(thing) ?? new Box3()).union(extent.box)
+    if (diagonalOf(box) > largest) return new Map()
+    things.set(thing, box)
+    if (things.size > fewStrays) break
   }
-  return found
+  return things
+}
+
+/** How much of its reach may be filled by what is near, for strays of these sizes to be left out: nothing where that is no more than they. */
+function shareWithout(
+  strays: readonly number[],
+  near: readonly Extent[],
+  counts: (extent: Extent) => boolean,
+): number {
+  const lost = strays.reduce((sum, size) => sum + size, 0)
+  let count = 0
+  let kept = 0
+  for (const extent of near) {
+    if (!counts(extent)) continue
+    count++
+    kept += diagonalOf(extent.box)
+    if (count > strays.length && kept >= lost) return 1
+  }
+  // What does not outnumber them has to be far larger, and next to nothing in the picture.
+  return speck * kept > lost ? speck : 0
 }
 
 export const diagonalOf = ({ min, max }: Box3) => min.distanceTo(max)
