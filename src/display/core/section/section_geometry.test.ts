@@ -62,28 +62,22 @@ test('two corners give a rectangle in the upright plane of the front view, unles
   expect(rectangleFromCorners(plane, [10, 7, 40], [7, 7, 20], 5)).toBeNull()
 })
 
+const boxOf = ([from, to]: readonly [number, number], y = 0, width = 20) =>
+  new Box3(new Vector3(from, y, 0), new Vector3(to, y + width, 20))
+const sideWall = boxOf([-9, 69], 30)
+
 test.each([
+  ['beside a house goes into the middle of it', [boxOf([-50, -20]), boxOf([-50, -49]), sideWall], -44],
+  ['between the walls of a house stays', [boxOf([-50, -49]), boxOf([40, 41]), sideWall], 0],
   [
-    'beside a house goes into the middle of it',
-    [
-      [-50, -20],
-      [-50, -49],
-    ],
-    -44,
+    'between a façade and what stands behind it goes into the façade',
+    [boxOf([-50, -49]), boxOf([40, 42])],
+    32,
   ],
-  [
-    'between the walls of a house stays',
-    [
-      [-50, -49],
-      [40, 41],
-    ],
-    0,
-  ],
-  ['over nothing stays', [], 0],
-])('a frame %s', (_, depths, way) => {
-  const boxOf = ([from, to]: number[], y = 0) =>
-    new Box3(new Vector3(from, y, 0), new Vector3(to, y + 20, 20))
-  const boxes = [...depths.map((depth) => boxOf(depth)), boxOf([-9, 69], 30)]
+  ['between a façade and a post before it goes there, too', [boxOf([-50, -48]), boxOf([40, 41], 9, 1)], -58],
+  ['beside both goes there', [boxOf([-90, -89]), boxOf([-50, -48])], -58],
+  ['over nothing stays', [sideWall], 0],
+])('a frame %s', (_, boxes, way) => {
   const frame = new Box3(new Vector3(9, 5, 5), new Vector3(9, 25, 10))
   expect(wayToDrawnOver(boxes, frame, new Vector3(1, 0, 0))).toBe(way)
 })

@@ -100,18 +100,48 @@ export function rectangleFromCorners(
   return { center: first.addScaledVector(diagonal, 0.5), width, height }
 }
 
+/** What covers less than this share of the other's length in the frame stands before it by chance. */
+const leastFrontShare = 0.5
+
 /**
- * How far along its normal, one of the axes, a frame has to go to lie in the middle of what it was drawn over. Where the plane meets
- * something of that already, or lies between, it stays.
+ * How far along its normal, one of the axes, a frame has to go to lie in what it was drawn over. Between the walls of a house it stays: the
+ * plane cuts others of them. Where it would cut nothing at all, as between a façade and something far behind it, it goes on into the one
+ * that is seen there.
  */
 export function wayToDrawnOver(boxes: readonly Box3[], frame: Box3, normal: Vector3): number {
-  const wayTo = (box: Box3) => box.getCenter(new Vector3()).sub(frame.min).dot(normal)
-  const drawnOver = new Box3()
-  for (const box of boxes) {
-    const level = box.clone().translate(normal.clone().multiplyScalar(-wayTo(box)))
-    if (level.intersectsBox(frame)) drawnOver.union(box)
+  const axis = normal.toArray().findIndex((part) => part !== 0)
+  const towardsEye = normal.getComponent(axis)
+  const start = frame.min.getComponent(axis)
+  const isMet = ({ min, max }: Box3, place: number) =>
+    min.getComponent(axis) <= place && place <= max.getComponent(axis)
+  const coverOf = (box: Box3) => {
+    const flat = box.clone()
+    for (const corner of [flat.min, flat.max]) corner.setComponent(axis, start)
+    return flat.intersect(frame)
   }
-  return drawnOver.isEmpty() || drawnOver.intersectsBox(frame) ? 0 : wayTo(drawnOver)
+  const lengthCovered = (parts: readonly Box3[]) => {
+    const { min, max } = coverOf(boxAround(parts))
+    return min.distanceTo(max)
+  }
+
+  let drawnOver = boxes.filter((box) => !coverOf(box).isEmpty())
+  let place = start
+  while (drawnOver.length > 0) {
+    const around = boxAround(drawnOver)
+    if (!isMet(around, place)) place = around.getCenter(new Vector3()).getComponent(axis)
+    if (boxes.some((box) => isMet(box, place))) break
+    const isBefore = ({ min }: Box3) => (min.getComponent(axis) - place) * towardsEye > 0
+    const front = drawnOver.filter(isBefore)
+    const back = drawnOver.filter((box) => !isBefore(box))
+    drawnOver = lengthCovered(front) < leastFrontShare * lengthCovered(back) ? back : front
+  }
+  return (place - start) * towardsEye
+}
+
+function boxAround(boxes: readonly Box3[]): Box3 {
+  const around = new Box3()
+  for (const box of boxes) around.union(box)
+  return around
 }
 
 /** Sizes of the two arrows, as shares of the frame's shorter side and of the arrow's own length. */
