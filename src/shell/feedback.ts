@@ -13,7 +13,7 @@ export function createFeedback({ ui, session: { shell } }: App) {
   let isWorkAnnounced = false
 
   function showToast(text: string, durationMs = 2800) {
-    ui.toast.textContent = text.replace(/(\d) (?=[\p{L}\d])| (?=·)/gu, `$1${noBreakSpace}`)
+    ui.toast.textContent = text.replace(/(\d) (?=[\p{L}\d㎡])| (?=·)/gu, `$1${noBreakSpace}`)
     setShown(ui.toast, true)
     window.clearTimeout(shell.toastHideTimer)
     shell.toastHideTimer = window.setTimeout(() => setShown(ui.toast, false), durationMs)
