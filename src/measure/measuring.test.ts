@@ -759,12 +759,15 @@ test.each([
   expect(lastToast()).toContain(told)
 })
 
-test('a finger on the joint between two panels measures the area of one', () => {
-  const panels = [panelFrom(-100, -2), panelFrom(2, 100)]
+test.each([
+  ['equal', 98, 98, '面积 25.67 ㎡'],
+  ['that read the same', 5, 4.99, '面积 1.55 ㎡'],
+])('a finger on the joint between two panels measures the area of one: %s', (_case, left, right, label) => {
+  const panels = [panelFrom(-2 - left, -2), panelFrom(2, 2 + right)]
   for (const panel of panels) panel.userData = { objectType: 'Mesh' }
   const { tap, labels } = startTool('area', panels)
   tap(1, 0)
-  expect(labels()).toEqual(['面积 25.67 ㎡'])
+  expect(labels()).toEqual([label])
 })
 
 test('the area of a glass is unsure where the finger covers its frame, too', () => {

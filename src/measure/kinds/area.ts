@@ -60,9 +60,12 @@ export function createArea(
   const areaText = (value: number, approximate: boolean) =>
     formatArea(value, opened.millimetersPerModelUnit(), approximate)
 
-  /** Why an area may not be the one that was meant, among those of all that the finger covers; empty when they are the same. */
+  /** Why an area may not be the one that was meant, among those of all that the finger covers; empty when they read the same. */
   function doubtAbout(area: number, others: readonly number[]): string {
-    const other = others.find((value) => Math.abs(value - area) > sameArea * area)
+    const text = areaText(area, false)
+    const other = others.find(
+      (value) => Math.abs(value - area) > sameArea * area && areaText(value, false) !== text,
+    )
     return other === undefined ? '' : `附近还有 ${areaText(other, false)} 的面，请放大确认`
   }
 
