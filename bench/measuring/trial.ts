@@ -228,6 +228,8 @@ const within = ({ x, y, width, height }: Area, point: Point, reach: number): Poi
 async function measure(viewer: Viewer, places: readonly Point[]): Promise<string> {
   const { page } = viewer
   await page.locator('#toast').evaluate((toast) => toast.replaceChildren())
+  // The dialog in which the tool was begun has just closed there.
+  await page.locator('.tap-shield').first().waitFor({ state: 'detached' })
   await tapInTurn(viewer, places)
   const told = ((await page.textContent('#toast')) ?? '').replaceAll('\u00a0', ' ')
   while (await page.isVisible('#undoDrawingStep')) await page.tap('#undoDrawingStep')
