@@ -12,6 +12,8 @@ import type { DisplayServices } from './services.ts'
 export const speck = 0.1
 /** So many small objects far from all others are there by mistake. */
 const fewStrays = 3
+/** A panel that was copied aside is no larger than this share of what it was copied from. */
+const largestLeftover = 1 / 3
 
 /** In millimetres. Of a model that is hardly larger itself, this share of the longest length is the shortest one. */
 const shortestLength = 0.1
@@ -139,7 +141,9 @@ export function createSceneBounds({ session, opened, display }: App) {
         const measured = measure(near, counts)
         const size = diagonalOf(measured.around)
         const sizes = [...strays.values()].map(diagonalOf)
-        if (sizes.every((one) => one < size) && size <= reach * shareWithout(sizes, near, counts))
+        // A second house or a drawing belongs to the picture, unless all others would be lost in it.
+        const largestStray = size < speck * reach ? size : largestLeftover * size
+        if (sizes.every((one) => one < largestStray) && size <= reach * shareWithout(sizes, near, counts))
           return boxWithoutStrays(near, measured, counts)
       }
     }
