@@ -77,6 +77,11 @@ test.each([
   ['between a façade and a post before it goes there, too', [boxOf([-50, -48]), boxOf([40, 41], 9, 1)], -58],
   ['beside both goes there', [boxOf([-90, -89]), boxOf([-50, -48])], -58],
   ['over nothing stays', [sideWall], 0],
+  [
+    'between surfaces without thickness, where it would cut nothing, stays',
+    [boxOf([-50, -50]), boxOf([40, 40 + 1e-13])],
+    0,
+  ],
 ])('a frame %s', (_, boxes, way) => {
   const frame = new Box3(new Vector3(9, 5, 5), new Vector3(9, 25, 10))
   expect(wayToDrawnOver(boxes, frame, new Vector3(1, 0, 0))).toBe(way)

@@ -102,6 +102,7 @@ export function rectangleFromCorners(
 
 /** What covers less than this share of the other's length in the frame stands before it by chance. */
 const leastFrontShare = 0.5
+const roundingShare = 1e-6
 
 /**
  * How far along its normal, one of the axes, a frame has to go to lie in what it was drawn over. Between the walls of a house it stays: the
@@ -124,12 +125,15 @@ export function wayToDrawnOver(boxes: readonly Box3[], frame: Box3, normal: Vect
     return min.distanceTo(max)
   }
 
-  let drawnOver = boxes.filter((box) => !coverOf(box).isEmpty())
+  // A plane in a surface without thickness cuts nothing of it. Where it was turned, rounding gives it some.
+  const rounding = roundingShare * frame.min.distanceTo(frame.max)
+  const solid = boxes.filter(({ min, max }) => max.getComponent(axis) - min.getComponent(axis) > rounding)
+  let drawnOver = solid.filter((box) => !coverOf(box).isEmpty())
   let place = start
   while (drawnOver.length > 0) {
     const around = boxAround(drawnOver)
     if (!isMet(around, place)) place = around.getCenter(new Vector3()).getComponent(axis)
-    if (boxes.some((box) => isMet(box, place))) break
+    if (solid.some((box) => isMet(box, place))) break
     const isBefore = ({ min }: Box3) => (min.getComponent(axis) - place) * towardsEye > 0
     const front = drawnOver.filter(isBefore)
     const back = drawnOver.filter((box) => !isBefore(box))
