@@ -211,6 +211,23 @@ test('the fill of a cut lies in its solids, also far from a box that was left at
   expect(sides.slice(-6)).toEqual([-2, 2, 4, 8, 10, 14])
 })
 
+test('a cut through two halves of a model that lie far apart keeps the sides of thin plates in both', () => {
+  const row = (x: number, y: number, length: number) =>
+    Array.from({ length }, (_, index) => box(1200, 10, x + index * 1300.4, y))
+  const { sides } = buildSectionCap([...row(0, 0, 60), ...row(5e8, 3.4e9, 20)], level, 0.3)
+  const lengths = sides.map(({ from, to }) => Math.round(from.distanceTo(to)))
+  expect(lengths.sort((a, b) => a - b)).toEqual([...Array(160).fill(10), ...Array(160).fill(1200)])
+})
+
+test('positions count from what is cut, also where most of a model stands elsewhere', () => {
+  const { origin } = buildSectionCap(
+    [box(4, 4, 0, 0, 1), box(4, 4, 9, 0, 1), box(4, 4, 3e8)],
+    level,
+    tolerance,
+  )
+  expect(origin.x).toBe(3e8)
+})
+
 test('panels in a row that share their sides are closed in whatever order their triangles come', () => {
   let seed = 1
   const random = () => {

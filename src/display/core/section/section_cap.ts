@@ -39,7 +39,8 @@ export function* buildSectionCap(
 ): Generator<void, SectionCap> {
   const segments = yield* collectSectionSegments(meshes, plane, tolerance)
   if (segments.length === 0) return { ...nothing, origin: new Vector3(), reason: 'no-intersections' }
-  const frame = planeFrame(plane, placeOfMost(meshes))
+  const cutMeshes = [...new Set(segments.map(({ source }) => meshes[source]!))]
+  const frame = planeFrame(plane, placeOfMost(cutMeshes))
   const graph = yield* segmentGraph(segments, frame, 2 * tolerance)
   const contours: Contour[][] = []
   for (const ofSolid of yield* traceContours(graph)) {

@@ -42,6 +42,9 @@ export interface SegmentGraph {
 /** Two numbers below it make one key. */
 const keyBase = 2 ** 26
 
+/** Cells whose keys are the same lie far apart, and hardly ever are both in use. */
+const cellKey = (column: number, row: number) => (column % keyBase) * keyBase + (row % keyBase)
+
 /**
  * So many cells may lie between two ends of a mesh that belong together. Its faces have corners of their own, and where one corner
  * counts as lying in the plane and its twin does not, the cut goes on beside its end.
@@ -119,13 +122,14 @@ function nodeFinder(nodes: Node[], { origin, x, y }: PlaneFrame, cellSize: numbe
     fromOrigin.copy(place).sub(origin)
     const point: Point2 = [fromOrigin.dot(x), fromOrigin.dot(y)]
     const [column, row] = [Math.round(point[0] / cellSize), Math.round(point[1] / cellSize)]
-    let node = byCell.get(column * keyBase + row) ?? neighbour(point, column, row)
+    const key = cellKey(column, row)
+    let node = byCell.get(key) ?? neighbour(point, column, row)
     if (!node) {
       node = { index: nodes.length, point, ends: 0, edges: [] }
       nodes.push(node)
     }
     // Also for one that lies beyond the border: what else ends in this cell must come to the same node.
-    byCell.set(column * keyBase + row, node)
+    byCell.set(key, node)
     node.ends += 1
     const [u, v] = node.point
     node.point = [u + (point[0] - u) / node.ends, v + (point[1] - v) / node.ends]
@@ -138,7 +142,7 @@ function nodeFinder(nodes: Node[], { origin, x, y }: PlaneFrame, cellSize: numbe
     let least = cellSize
     for (let x = column - 1; x <= column + 1; x++) {
       for (let y = row - 1; y <= row + 1; y++) {
-        const node = byCell.get(x * keyBase + y)
+        const node = byCell.get(cellKey(x, y))
         if (!node || distance(node.point, point) > least) continue
         nearest = node
         least = distance(node.point, point)
