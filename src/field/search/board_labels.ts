@@ -4,9 +4,8 @@ import type { BoardLabelMatch, FieldComponentRecord } from '../../base/model/com
 import { distinctTexts } from '../../base/model/component_texts.ts'
 import { isPlainMesh } from '../../base/model/object_data.ts'
 import { computePreciseBoxAround, isValidBox } from '../../base/model/precise_bounds.ts'
-import { buildBoundsTree, isWorthTree } from '../../selection/core/bounds_tree.ts'
 import { type BoxSearch, createBoxSearch, type NearestBox } from '../core/nearest_box.ts'
-import { surfaceDistance } from '../core/surface_distance.ts'
+import { type BoxedMesh, boxedMeshes, surfaceDistance } from '../core/surface_distance.ts'
 import type { BoardLabel, IndexRules } from './component_parts.ts'
 
 /** Texts on such a layer are panel numbers, whatever they look like. */
@@ -160,7 +159,7 @@ export function* matchBoardLabels(
 
 /**
  * The box of a wall that is turned or bent reaches around the panels before it. So where others lie within the nearest box, that one
- * is meant on whose face the text lies.
+ * is meant on whose face the text lies, or in whose middle.
  */
 function nearestIn(
   { nearestTo, reachingTo }: BoxSearch<ComponentBox>,
@@ -173,13 +172,13 @@ function nearestIn(
     (item) => item !== nearest.item && nearest.item.box.containsPoint(item.box.getCenter(middle)),
   )
   if (within.length === 0) return nearest
+  /** To its face, or to its middle: numbers stand there, too. */
+  const wayTo = ({ box, meshes }: ComponentBox, most: number) =>
+    surfaceDistance(meshes, point, Math.min(most, box.getCenter(middle).distanceTo(point)))
   let { item } = nearest
-  // Thousands of texts may ask the same wall.
-  for (const object of item.component.objects)
-    if (isPlainMesh(object) && isWorthTree(object.geometry)) buildBoundsTree(object.geometry)
-  let shortest = surfaceDistance(item.component.objects, point)
+  let shortest = wayTo(item, Number.POSITIVE_INFINITY)
   for (const other of within) {
-    const distance = surfaceDistance(other.component.objects, point)
+    const distance = wayTo(other, shortest)
     if (distance >= shortest) continue
     item = other
     shortest = distance
@@ -240,6 +239,7 @@ interface ComponentBox {
   readonly component: FieldComponentRecord
   readonly box: Box3
   readonly reach: Box3
+  readonly meshes: readonly BoxedMesh[]
 }
 
 /** Texts belong to surfaces; only a model without any has lines with numbers. */
@@ -249,7 +249,8 @@ function* boxesOf(components: readonly FieldComponentRecord[]): Generator<void, 
   for (const component of surfaces.length > 0 ? surfaces : components) {
     yield
     const box = computePreciseBoxAround(component.objects)
-    if (isValidBox(box)) boxes.push({ component, box, reach: reachOf(box) })
+    if (isValidBox(box))
+      boxes.push({ component, box, reach: reachOf(box), meshes: boxedMeshes(component.objects) })
   }
   return boxes
 }

@@ -200,6 +200,11 @@ test.each<[form: string, form: (geometry: BufferGeometry) => BufferGeometry]>([
   expect(found).toEqual([[], ...numbers.map((number) => [number])])
 })
 
+test('the number in the middle of a wall names the wall, and not the net that is built into it', () => {
+  const net = sheet('网', -0.03)
+  expect(namedBy(label('LB-7', 0), [net, panel({ name: '墙' })])).toEqual(['墙'])
+})
+
 test('a hidden text names what is nearest, hidden or not', () => {
   expect(namedBy(hide(label('LB-7', 0.1)), [hide(sheet('旧', 0)), sheet('新', 0.1)])).toEqual(['旧'])
 })
