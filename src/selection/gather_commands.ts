@@ -40,7 +40,7 @@ export function createGatherCommands(app: App, { isSeen, isSelectable, allowedPa
   function invertSelection(): boolean {
     if (!opened.requireOpenModel()) return false
     const { items } = gatherSelectableItems()
-    const others = items.flatMap(unselectedOf)
+    const others = opened.withSelectAllCache(() => items.flatMap(unselectedOf))
     if (others.length > 0) {
       selection.selectItems(others, 'inverted', { preserveView: true })
       shell.vibrate(22)
@@ -74,10 +74,8 @@ export function createGatherCommands(app: App, { isSeen, isSelectable, allowedPa
       return false
     }
     const items = new Map<unknown, SelectionItem>()
-    for (const stored of previous.items) {
-      const item = selectableAgain(stored)
+    for (const item of opened.withSelectAllCache(() => previous.items.map(selectableAgain)))
       if (item && !items.has(item.key)) items.set(item.key, item)
-    }
     if (items.size === 0) {
       shell.showToast('上一次选物当前已隐藏、锁定、删除或被选取过滤器排除')
       return false

@@ -237,10 +237,12 @@ export function createSelectionItems({ session, opened, selection }: App) {
     if (!stored.every(isPresent)) return []
     // What has been grouped since is one item now.
     const items = new Map<unknown, SelectionItem>()
-    for (const former of stored) {
-      const resolved = resolveAgain(former, former.hitObject)
-      if (!resolved || !isPresent(resolved)) return []
-      items.set(resolved.key, resolved)
+    const current = opened.withSelectAllCache(() =>
+      stored.map((former) => resolveAgain(former, former.hitObject)),
+    )
+    for (const item of current) {
+      if (!item || !isPresent(item)) return []
+      items.set(item.key, item)
     }
     const roots = [...items.values()].flatMap((entry) => entry.roots)
     const movable = new Set(
