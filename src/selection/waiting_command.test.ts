@@ -33,6 +33,14 @@ test('with a fitting selection the command runs at once', () => {
   expect([runs, session.selection.pendingCommand, calls]).toEqual([1, null, []])
 })
 
+test('a command that runs at once ends the one that waited', () => {
+  const { startSelectionCommand, select, session } = createCommands()
+  select(1)
+  startSelectionCommand('临时群组', () => expect.fail(), { needs: 2 })
+  startSelectionCommand('删除选物', () => {})
+  expect(session.selection.pendingCommand).toBeNull()
+})
+
 test('without a model nothing starts', () => {
   const { startSelectionCommand, session, toasts } = createCommands()
   session.opened.currentModel = null

@@ -20,11 +20,11 @@ export function createSelectionCommands({ ui, session, shell, selection, notices
       typeof needs === 'number'
         ? [needs, () => selectedTargetCount() >= needs]
         : [takesSeveral ? 2 : 1, needs]
+    cancelPendingCommand({ announce: false })
     if (isReady()) {
       execute()
       return true
     }
-    cancelPendingCommand({ announce: false })
     const command = { label, execute, minimum, isReady, notReadyMessage, inSelectMenu }
     const locked = selection.describeLocked()
     const isUnfit = locked !== '' || isEnoughFor(command)
