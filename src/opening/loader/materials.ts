@@ -28,6 +28,7 @@ import type { ColorRecord, CompactObjectAttributes } from '../../base/model/deco
 import { materialDataOf } from '../../base/model/object_data.ts'
 import { installLineLift } from '../../base/view/line_lift.ts'
 import { fittingPicture, LARGEST_PICTURE, SURROUNDINGS_SIDE } from '../../base/view/picture_sizes.ts'
+import { installTextDepthBias } from '../../base/view/shader_patches.ts'
 import type { SharedMaterials } from '../core/shared_materials.ts'
 import { fileAttributesOf } from './scene_objects.ts'
 
@@ -131,6 +132,8 @@ export class DocumentMaterials {
     if (!material) {
       const look = color ? { color: rawColor(color) } : { vertexColors: true }
       material = this.shared.share(new PointsMaterial({ size: 2, sizeAttenuation: false, ...look }))
+      // Drill marks lie on their plate as texts do.
+      installTextDepthBias(material, 'tavik-annotation-depth-bias-v1')
       this.points.set(key, material)
     }
     return material
