@@ -14,13 +14,13 @@ const formats = Array.from(
 /** The larger the number, the fewer decimals. A small one keeps three digits, as far as so many decimals are allowed. */
 function formatNumber(value: number, most = mostDecimals): string {
   const size = Math.abs(value)
-  const decimals = size >= 10_000 ? 0 : size >= 100 ? 1 : size >= 1 ? 2 : 2 - Math.floor(Math.log10(size))
+  const decimals = size < 1 ? 2 - Math.floor(Math.log10(size)) : size < 100 ? 2 : size < 10_000 ? 1 : 0
   return formats[Math.min(decimals, most)]!.format(value)
 }
 
 /**
- * A length in model units, as a number of what `lengthUnit` names. `unit`: millimetres per model unit, null when unknown. It is told to
- * a hundredth of a millimetre, also in a model without a unit, which may be one of metres.
+ * A length in model units, as a number of what `lengthUnit` names. `unit`: millimetres per model unit, null when unknown. It may be one
+ * of metres, so small lengths keep more decimals than millimetres do.
  */
 export const formatLengthNumber = (value: number, unit: number | null) =>
   formatNumber(value * (unit ?? 1), unit ? 2 : 5)
