@@ -84,7 +84,7 @@ export function createMeasurementSession(
     shell.showToast(
       outcome === 'cancel'
         ? `已取消测量${isUnfinished ? '，当前未完成的一组已丢弃' : ''}；已完成的 ${count} 个结果已保留`
-        : `测量完成，新增 ${count} 个结果${isUnfinished ? '；未完成的一组未生成' : ''}`,
+        : `测量完成，共保留 ${count} 个结果${isUnfinished ? '；未完成的一组未生成' : ''}`,
     )
   }
 

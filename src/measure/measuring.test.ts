@@ -268,7 +268,7 @@ test('a step is taken back; what is unfinished at the end makes no mark', () => 
   tap(0, 0)
   expect([taken(), lastToast()]).toEqual([1, '物件锁点已关闭，请在“选物”的“物件锁点”中打开'])
   expect(finish()).toBe(true)
-  expect(lastToast()).toBe('测量完成，新增 0 个结果；未完成的一组未生成')
+  expect(lastToast()).toBe('测量完成，共保留 0 个结果；未完成的一组未生成')
   expect([labels(), finish()]).toEqual([[], false])
 })
 
@@ -862,5 +862,5 @@ test.each([
   tap(-80, 0)
   expect([labels().length, labels()[0], lastToast()]).toEqual([count, label, toast])
   finish()
-  expect(lastToast()).toBe(`标注完成，新增 ${count} 个长度标注`)
+  expect(lastToast()).toBe(`标注完成；已保留 ${count} 个长度标注`)
 })

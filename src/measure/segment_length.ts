@@ -149,7 +149,7 @@ export function createSegmentLength(
   function finish({ completedCount }: SegmentMeasurement, outcome: 'finish' | 'cancel' = 'finish') {
     shell.setToolMode('select')
     const word = outcome === 'cancel' ? '已退出' : '标注完成'
-    shell.showToast(`${word}，新增 ${completedCount} 个长度标注`)
+    shell.showToast(`${word}；已保留 ${completedCount} 个长度标注`)
   }
 
   return { startSegmentLengthTool }

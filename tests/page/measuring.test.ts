@@ -77,7 +77,7 @@ test('the gap between two panels is measured with a finger on the joint, and the
   await viewer.tap({ x: 216, y: 490 })
   await viewer.toastText('终点已锁定（顶点）')
   await page.tap('#finishDrawingTool')
-  await viewer.toastText('测量完成，新增 1 个结果')
+  await viewer.toastText('测量完成，共保留 1 个结果')
   expect(await labels(viewer)).toEqual(['距离 20 mm'])
 
   await viewer.tap({ x: 206, y: 507 })
@@ -106,7 +106,7 @@ test('neighbouring panels show only their numbers; from afar some are dots, and 
     await viewer.tap({ x, y: 549 })
   }
   await page.tap('#finishDrawingTool')
-  await viewer.toastText('测量完成，新增 5 个结果')
+  await viewer.toastText('测量完成，共保留 5 个结果')
   expect(await labels(viewer)).toEqual(Array(5).fill('3,000'))
 
   const pinch = [60, 350].map((x) => ({ from: { x, y: 500 }, to: { x: (x + 1640) / 9, y: 500 } }))

@@ -82,7 +82,7 @@ export function createDuplicateEdge(
     shell.showToast(
       outcome === 'cancel'
         ? `已退出复制边缘；本次已复制的 ${count} 条曲线仍保留，可在“出图 → 修改”中撤销`
-        : `复制边缘完成，新增 ${count} 条独立曲线（仅本次查看）`,
+        : `复制边缘完成，共保留 ${count} 条独立曲线（仅本次查看）`,
     )
   }
 
