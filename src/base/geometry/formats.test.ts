@@ -31,6 +31,7 @@ test.each([
   [4800, millimeters, '0.0048 ㎡'],
   [4837, millimeters, '0.00484 ㎡'],
   [242, millimeters, '242 mm²'],
+  [648.9, millimeters, '649 mm²'],
   [0.0000075, meters, '7.5 mm²'],
   [0.01234, millimeters, '0.0123 mm²'],
   [0.0000075, none, '0.0000075 模型单位²'],

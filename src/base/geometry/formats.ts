@@ -64,7 +64,7 @@ const decimalsOfUnsure = 4
 
 const formatMetricArea = (area: number, approximate: boolean) =>
   area < leastSquareMeters
-    ? `${formatNumber(area)} mm²`
+    ? `${formatNumber(Number(area.toPrecision(3)))} mm²`
     : `${formatNumber(area / 1e6, approximate ? decimalsOfUnsure : mostDecimals)} ㎡`
 
 /** An area in square model units as the user reads it. */
