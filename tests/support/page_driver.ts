@@ -160,6 +160,14 @@ function createViewer(context: BrowserContext, page: Page, touchscreen: CDPSessi
     await page.locator('.tap-shield').first().waitFor({ state: 'detached' })
   }
 
+  const tapElement = page.tap.bind(page)
+  /** People see first what came up under their finger. */
+  page.tap = async (...element) => {
+    await forgetLastTap()
+    await tapElement(...element)
+    lastTapAt = Date.now()
+  }
+
   /** The second tap does not wait until a busy page has answered the first one. */
   async function doubleTap(point: Point) {
     await forgetLastTap()
