@@ -42,6 +42,22 @@ function nearestBox(meshes: readonly BoxedMesh[], point: Vector3): BoxedMesh | u
   return nearest
 }
 
+/** Whether a point lies within one of these meshes, as in a wall, and unlike the middle of a frame. */
+export const isWithin = (meshes: readonly BoxedMesh[], point: Vector3): boolean =>
+  meshes.some(({ mesh, box }) => box.containsPoint(point) && shareAround(mesh, point) > 0.5)
+
+/** In how many of all directions from a point a mesh closes it in. Where a ray enters the mesh and leaves it again, the two cancel. */
+function shareAround(mesh: Mesh, point: Vector3): number {
+  let share = 0
+  eachTriangle(mesh, ({ a, b, c }) => {
+    for (const corner of [a, b, c]) corner.sub(point)
+    const [toA, toB, toC] = [a.length(), b.length(), c.length()]
+    const spread = toA * toB * toC + a.dot(b) * toC + b.dot(c) * toA + c.dot(a) * toB
+    share += Math.atan2(a.dot(b.cross(c)), spread) / (2 * Math.PI)
+  })
+  return Math.abs(share)
+}
+
 const triangle = new Triangle()
 const nearest = new Vector3()
 
@@ -52,14 +68,21 @@ function faceDistance(mesh: Mesh, point: Vector3): number {
     const found = (geometry.boundsTree as MeshBVH).closestPointToPoint(local)
     return found ? found.point.applyMatrix4(matrixWorld).distanceTo(point) : Number.POSITIVE_INFINITY
   }
-  const { a, b, c } = triangle
-  const { start, end } = drawnRange(geometry)
   let shortest = Number.POSITIVE_INFINITY
-  for (let at = start; at + 2 < end; at += 3) {
-    worldVertex(mesh, vertexAt(geometry, at), a)
-    worldVertex(mesh, vertexAt(geometry, at + 1), b)
-    worldVertex(mesh, vertexAt(geometry, at + 2), c)
-    shortest = Math.min(shortest, triangle.closestPointToPoint(point, nearest).distanceTo(point))
-  }
+  eachTriangle(mesh, (face) => {
+    shortest = Math.min(shortest, face.closestPointToPoint(point, nearest).distanceTo(point))
+  })
   return shortest
+}
+
+/** In the world. The triangle is the same one each time. */
+function eachTriangle(mesh: Mesh, visit: (triangle: Triangle) => void) {
+  const { geometry } = mesh
+  const { start, end } = drawnRange(geometry)
+  for (let at = start; at + 2 < end; at += 3) {
+    worldVertex(mesh, vertexAt(geometry, at), triangle.a)
+    worldVertex(mesh, vertexAt(geometry, at + 1), triangle.b)
+    worldVertex(mesh, vertexAt(geometry, at + 2), triangle.c)
+    visit(triangle)
+  }
 }

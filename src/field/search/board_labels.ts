@@ -5,7 +5,7 @@ import { distinctTexts } from '../../base/model/component_texts.ts'
 import { isPlainMesh } from '../../base/model/object_data.ts'
 import { computePreciseBoxAround, isValidBox } from '../../base/model/precise_bounds.ts'
 import { type BoxSearch, createBoxSearch, type NearestBox } from '../core/nearest_box.ts'
-import { type BoxedMesh, boxedMeshes, surfaceDistance } from '../core/surface_distance.ts'
+import { type BoxedMesh, boxedMeshes, isWithin, surfaceDistance } from '../core/surface_distance.ts'
 import type { BoardLabel, IndexRules } from './component_parts.ts'
 
 /** Texts on such a layer are panel numbers, whatever they look like. */
@@ -172,9 +172,15 @@ function nearestIn(
     (item) => item !== nearest.item && nearest.item.box.containsPoint(item.box.getCenter(middle)),
   )
   if (within.length === 0) return nearest
-  /** To its face, or to its middle: numbers stand there, too. */
-  const wayTo = ({ box, meshes }: ComponentBox, most: number) =>
-    surfaceDistance(meshes, point, Math.min(most, box.getCenter(middle).distanceTo(point)))
+  /** To its face, or to its middle: numbers stand there, too. In the middle of a frame stands what it holds. */
+  const wayTo = (thing: ComponentBox, most: number) => {
+    const { box, meshes } = thing
+    const toMiddle = box.getCenter(middle).distanceTo(point)
+    const way = surfaceDistance(meshes, point, Math.min(most, toMiddle))
+    if (way < toMiddle) return way
+    thing.isSolidInMiddle ??= meshes.length === 0 || isWithin(meshes, middle)
+    return thing.isSolidInMiddle ? toMiddle : surfaceDistance(meshes, point, most)
+  }
   let { item } = nearest
   let shortest = wayTo(item, Number.POSITIVE_INFINITY)
   for (const other of within) {
@@ -240,6 +246,8 @@ interface ComponentBox {
   readonly box: Box3
   readonly reach: Box3
   readonly meshes: readonly BoxedMesh[]
+  /** Known once it was asked. */
+  isSolidInMiddle?: boolean
 }
 
 /** Texts belong to surfaces; only a model without any has lines with numbers. */

@@ -205,6 +205,15 @@ test('the number in the middle of a wall names the wall, and not the net that is
   expect(namedBy(label('LB-7', 0), [net, panel({ name: '墙' })])).toEqual(['墙'])
 })
 
+test('the number in the middle of a window names the glass, and not the frame around it', () => {
+  const bars = [-0.5, 0.5].map((x) => {
+    const bar = panel({ name: '框', groupIds: [4], x })
+    bar.scale.set(0.1, 0.2, 2)
+    return bar
+  })
+  expect(namedBy(label('LB-7', 0), [...bars, sheet('玻璃', -0.05)])).toEqual(['玻璃'])
+})
+
 test('a hidden text names what is nearest, hidden or not', () => {
   expect(namedBy(hide(label('LB-7', 0.1)), [hide(sheet('旧', 0)), sheet('新', 0.1)])).toEqual(['旧'])
 })
