@@ -62,6 +62,7 @@ test.each([
     10_200,
   ],
   ['a façade without the panel that was copied aside', [record(200_000, 3000), ...row(0, 1500, 10)], 15_000],
+  ['a house without its drawing where both would be dots', [...row(0, 50, 60), record(200_000, 1200)], 3000],
   ['a drawing as well as the house that it shows', [...row(0, 50, 60), record(40_000, 1200)], 41_200],
   ['a house with its garage in one block', inOneBlock([...row(0, 30, 10), ...row(10_000, 10, 4)]), 10_040],
   [

@@ -14,6 +14,8 @@ export const speck = 0.1
 const fewStrays = 3
 /** A panel that was copied aside is no larger than this share of what it was copied from. */
 const largestLeftover = 1 / 3
+/** What is smaller than this share of a fingertip is a dot at most: the picture looks empty. */
+const unseen = 1 / 4
 
 /** In millimetres. Of a model that is hardly larger itself, this share of the longest length is the shortest one. */
 const shortestLength = 0.1
@@ -142,7 +144,7 @@ export function createSceneBounds({ session, opened, display }: App) {
         const size = diagonalOf(measured.around)
         const sizes = [...strays.values()].map(diagonalOf)
         // A second house or a drawing belongs to the picture, unless all others would be lost in it.
-        const largestStray = size < speck * reach ? size : largestLeftover * size
+        const largestStray = size < unseen * reach ? size : largestLeftover * size
         if (sizes.every((one) => one < largestStray) && size <= reach * shareWithout(sizes, near, counts))
           return boxWithoutStrays(near, measured, counts)
       }
