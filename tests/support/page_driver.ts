@@ -156,13 +156,15 @@ function createViewer(context: BrowserContext, page: Page, touchscreen: CDPSessi
 
   async function forgetLastTap() {
     await page.waitForTimeout(Math.max(0, lastTapAt + doubleTapMs - Date.now()))
-    // The last one may have been a locator's.
+    // A busy page takes what follows for a second tap for longer.
     await page.locator('.tap-shield').first().waitFor({ state: 'detached' })
   }
 
-  const tapElement = page.tap.bind(page)
+  // Taps on the page and on its locators all come here.
+  const frame = page.mainFrame()
+  const tapElement = frame.tap.bind(frame)
   /** People see first what came up under their finger. */
-  page.tap = async (...element) => {
+  frame.tap = async (...element) => {
     await forgetLastTap()
     await tapElement(...element)
     lastTapAt = Date.now()
