@@ -70,6 +70,13 @@ test('a tilted panel without a thickness is framed along its edges', () => {
   expect(sizes[1]).toBeCloseTo(3000, 1)
 })
 
+test.each([
+  ['level', new Vector3(3000, 0, 0), { 长: 3000 }],
+  ['upright', new Vector3(0, 0, 3000), { 高: 3000 }],
+])('of a line that is %s only the length is told', (_, end, sizes) => {
+  expect(sizesOf(new Line(new BufferGeometry().setFromPoints([new Vector3(), end])))).toEqual(sizes)
+})
+
 test('a turned outline is framed along its sides, also where it is closed and has corners cut off', () => {
   const corners = [
     [0, 100],

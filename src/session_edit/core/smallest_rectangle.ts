@@ -26,6 +26,8 @@ export function smallestRectangle(places: Places): readonly [x: number, y: numbe
     const next = ((corner + 1) % count) * 2
     const [wayX, wayY] = [hull[next]! - hull[corner * 2]!, hull[next + 1]! - hull[corner * 2 + 1]!]
     const length = Math.hypot(wayX, wayY)
+    // Only places that are all the same leave two corners without a way between them.
+    if (length === 0) return null
     const [x, y] = [wayX / length, wayY / length]
     right = farthest(Math.max(right, corner + 1), x, y)
     top = farthest(Math.max(top, right), -y, x)
