@@ -7,11 +7,11 @@ import { sharedPhone } from '../support/shared_phone.ts'
 
 const phone = sharedPhone()
 
-async function doubleTap(viewer: Viewer, button: Locator) {
+async function doubleTap(viewer: Viewer, button: Locator, secondHeldMs = 0) {
   // Until it stands still.
   await button.tap({ trial: true })
   const { x, y, width, height } = (await button.boundingBox())!
-  await viewer.doubleTap({ x: x + width / 2, y: y + height / 2 })
+  await viewer.doubleTap({ x: x + width / 2, y: y + height / 2 }, secondHeldMs)
   await viewer.page.waitForTimeout(800)
 }
 
@@ -65,6 +65,15 @@ test.each([0, 1000])(
     expect(viewer.problems).toEqual([])
   },
 )
+
+test('a second tap presses nothing, either, when the finger stays down for longer', async () => {
+  const viewer = await phone.openModel(facadeFile({ panels: 1, layers: 1 }))
+  const { page } = viewer
+  await page.tap('#viewButton')
+  await page.tap('#namedViewsButton')
+  await doubleTap(viewer, page.locator('#saveNamedView'), 450)
+  expect(await page.locator('.named-view-delete').count()).toBe(1)
+})
 
 test('a double tap on 查看 shows that issue, and selects nothing behind the panel', async () => {
   const viewer = await phone.openModel(facadeFile({ panels: 400, layers: 10 }))

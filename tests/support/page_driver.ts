@@ -171,11 +171,11 @@ function createViewer(context: BrowserContext, page: Page, touchscreen: CDPSessi
   }
 
   /** The second tap does not wait until a busy page has answered the first one. */
-  async function doubleTap(point: Point) {
+  async function doubleTap(point: Point, secondHeldMs = 0) {
     await forgetLastTap()
     const first = press(point)
     await new Promise((next) => setTimeout(next, 100))
-    await Promise.all([first, press(point)])
+    await Promise.all([first, press(point, secondHeldMs)])
     lastTapAt = Date.now()
   }
 

@@ -21,6 +21,8 @@ export function createSecondTaps({ ui }: App, { isOnView }: ViewTouches) {
   let press: Press | null = null
   /** The press before, when both make a double tap. */
   let first: Press | null = null
+  /** The last press began on a shield, which takes the whole tap: it may have gone before the finger lifts. */
+  let isShielded = false
 
   /** A button is one thing with its icon, and so is the view with all that is drawn over it. */
   const thingOf = (found: Element) =>
@@ -37,8 +39,9 @@ export function createSecondTaps({ ui }: App, { isOnView }: ViewTouches) {
   const isTap = (event: MouseEvent) => (event.type !== 'click' || event.detail > 0) && !isOnShield(event)
 
   function begin(event: PointerEvent) {
+    isShielded = isOnShield(event)
     // Nor does it close a menu or a panel, as a press outside of them.
-    if (isOnShield(event)) swallow(event)
+    if (isShielded) swallow(event)
     if (!isTap(event)) return
     const former = press
     const { clientX: x, clientY: y, target } = event
@@ -49,7 +52,9 @@ export function createSecondTaps({ ui }: App, { isOnView }: ViewTouches) {
   }
 
   function dropSecondTap(event: MouseEvent) {
-    if (!first || !press || !isTap(event)) return
+    if (!isTap(event)) return
+    if (isShielded) swallow(event)
+    if (isShielded || !first || !press) return
     // A busy page hears of the second finger before the click of the first.
     if (eventTimestamp(event) < press.time) return
     const isSame = thingOf(event.target as Element) === first.pressed.deref()
