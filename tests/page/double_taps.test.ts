@@ -7,12 +7,29 @@ import { sharedPhone } from '../support/shared_phone.ts'
 
 const phone = sharedPhone()
 
-async function doubleTap(viewer: Viewer, button: Locator, secondHeldMs = 0) {
+async function middleOf(button: Locator) {
   // Until it stands still.
   await button.tap({ trial: true })
   const { x, y, width, height } = (await button.boundingBox())!
-  await viewer.doubleTap({ x: x + width / 2, y: y + height / 2 }, secondHeldMs)
+  return { x: x + width / 2, y: y + height / 2 }
+}
+
+async function doubleTap(viewer: Viewer, button: Locator, secondHeldMs = 0) {
+  await viewer.doubleTap(await middleOf(button), secondHeldMs)
   await viewer.page.waitForTimeout(800)
+}
+
+/** The list of views grows upwards with each of them: here its buttons stay under the finger. */
+async function openSteadyViews() {
+  const viewer = await phone.openModel(facadeFile({ panels: 1, layers: 1 }))
+  const { page } = viewer
+  await page.tap('#viewButton')
+  await page.tap('#namedViewsButton')
+  const panel = page.locator('#namedViewsPanel')
+  await panel.evaluate(({ style }) => {
+    style.height = '500px'
+  })
+  return { viewer, panel, save: page.locator('#saveNamedView'), close: page.locator('#closeNamedViews') }
 }
 
 test.each([0, 1000])(
@@ -67,12 +84,27 @@ test.each([0, 1000])(
 )
 
 test('a second tap presses nothing, either, when the finger stays down for longer', async () => {
-  const viewer = await phone.openModel(facadeFile({ panels: 1, layers: 1 }))
-  const { page } = viewer
-  await page.tap('#viewButton')
-  await page.tap('#namedViewsButton')
-  await doubleTap(viewer, page.locator('#saveNamedView'), 450)
-  expect(await page.locator('.named-view-delete').count()).toBe(1)
+  const { viewer, panel, save } = await openSteadyViews()
+  await doubleTap(viewer, save, 450)
+  expect(await panel.locator('.named-view-delete').count()).toBe(1)
+})
+
+test('a tap between two on another button counts, also when the page hears of all three at once', async () => {
+  const { viewer, panel, save, close } = await openSteadyViews()
+  const places = [await middleOf(save), await middleOf(close), await middleOf(save)]
+  await save.evaluate((button) => {
+    const keepBusy = () => {
+      for (const end = performance.now() + 1000; performance.now() < end; );
+    }
+    button.addEventListener('click', keepBusy, { once: true })
+  })
+  const answers: Promise<unknown>[] = []
+  for (const place of places) {
+    answers.push(viewer.touch('touchStart', [place]), viewer.touch('touchEnd', []))
+    await viewer.page.waitForTimeout(150)
+  }
+  await Promise.all(answers)
+  await panel.waitFor({ state: 'hidden', timeout: 2000 })
 })
 
 test('a double tap on 查看 shows that issue, and selects nothing behind the panel', async () => {

@@ -21,8 +21,8 @@ export function createSecondTaps({ ui }: App, { isOnView }: ViewTouches) {
   let press: Press | null = null
   /** The press before, when both make a double tap. */
   let first: Press | null = null
-  /** The last press began on a shield, which takes the whole tap: it may have gone before the finger lifts. */
-  let isShielded = false
+  /** When the last press began, if on a shield. That takes the whole tap: it may have gone before the finger lifts. */
+  let shieldedFrom = Number.POSITIVE_INFINITY
 
   /** A button is one thing with its icon, and so is the view with all that is drawn over it. */
   const thingOf = (found: Element) =>
@@ -39,9 +39,9 @@ export function createSecondTaps({ ui }: App, { isOnView }: ViewTouches) {
   const isTap = (event: MouseEvent) => (event.type !== 'click' || event.detail > 0) && !isOnShield(event)
 
   function begin(event: PointerEvent) {
-    isShielded = isOnShield(event)
+    shieldedFrom = isOnShield(event) ? eventTimestamp(event) : Number.POSITIVE_INFINITY
     // Nor does it close a menu or a panel, as a press outside of them.
-    if (isShielded) swallow(event)
+    if (isOnShield(event)) swallow(event)
     if (!isTap(event)) return
     const former = press
     const { clientX: x, clientY: y, target } = event
@@ -52,13 +52,16 @@ export function createSecondTaps({ ui }: App, { isOnView }: ViewTouches) {
   }
 
   function dropSecondTap(event: MouseEvent) {
-    if (!isTap(event)) return
-    if (isShielded) swallow(event)
-    if (isShielded || !first || !press) return
-    // A busy page hears of the second finger before the click of the first.
-    if (eventTimestamp(event) < press.time) return
+    if (isTap(event) && isMeantForWhatWasThere(event)) swallow(event)
+  }
+
+  function isMeantForWhatWasThere(event: MouseEvent): boolean {
+    // A busy page hears of the next finger before the click of this one.
+    const time = eventTimestamp(event)
+    if (time >= shieldedFrom) return true
+    if (!first || !press || time < press.time) return false
     const isSame = thingOf(event.target as Element) === first.pressed.deref()
-    if (isSame ? first.isDone : isGone(first)) swallow(event)
+    return isSame ? first.isDone : isGone(first)
   }
 
   /** Also against a second tap that was made later, while the page was too busy to answer the first. */
