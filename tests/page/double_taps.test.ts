@@ -2,20 +2,13 @@ import type { Locator } from 'playwright-core'
 import { expect, test } from 'vitest'
 import { company } from '../support/company.ts'
 import { facadeFile } from '../support/fixtures.ts'
-import type { Viewer } from '../support/page_driver.ts'
+import { settledMiddle, type Viewer } from '../support/page_driver.ts'
 import { sharedPhone } from '../support/shared_phone.ts'
 
 const phone = sharedPhone()
 
-async function middleOf(button: Locator) {
-  // Until it stands still.
-  await button.tap({ trial: true })
-  const { x, y, width, height } = (await button.boundingBox())!
-  return { x: x + width / 2, y: y + height / 2 }
-}
-
 async function doubleTap(viewer: Viewer, button: Locator, secondHeldMs = 0) {
-  await viewer.doubleTap(await middleOf(button), secondHeldMs)
+  await viewer.doubleTap(await settledMiddle(button), secondHeldMs)
   await viewer.page.waitForTimeout(800)
 }
 
@@ -38,12 +31,7 @@ test.each([0, 1000])(
     const viewer = await phone.openModel(facadeFile({ panels: 12, layers: 3 }))
     const { page } = viewer
     const press = async (button: string | Locator) => {
-      await page.evaluate((ms) => {
-        const keepBusy = () => {
-          for (const end = performance.now() + ms; performance.now() < end; );
-        }
-        document.addEventListener('pointerdown', keepBusy, { once: true, capture: true })
-      }, busyMs)
+      await viewer.keepBusy('pointerdown', busyMs, { once: true, capture: true })
       await doubleTap(viewer, typeof button === 'string' ? page.locator(button) : button)
     }
     await viewer.tap({ x: 200, y: 450 })
@@ -91,13 +79,8 @@ test('a second tap presses nothing, either, when the finger stays down for longe
 
 test('a tap between two on another button counts, also when the page hears of all three at once', async () => {
   const { viewer, panel, save, close } = await openSteadyViews()
-  const places = [await middleOf(save), await middleOf(close), await middleOf(save)]
-  await save.evaluate((button) => {
-    const keepBusy = () => {
-      for (const end = performance.now() + 1000; performance.now() < end; );
-    }
-    button.addEventListener('click', keepBusy, { once: true })
-  })
+  const places = [await settledMiddle(save), await settledMiddle(close), await settledMiddle(save)]
+  await viewer.keepBusy('click', 1000, { once: true })
   const answers: Promise<unknown>[] = []
   for (const place of places) {
     answers.push(viewer.touch('touchStart', [place]), viewer.touch('touchEnd', []))

@@ -2,7 +2,7 @@ import { basename } from 'node:path'
 import { expect, test } from 'vitest'
 import { facadeFile, modelFile } from '../support/fixtures.ts'
 import { hostCalls, sendHostEvent, setHostAnswer } from '../support/host_stand_in.ts'
-import type { Viewer } from '../support/page_driver.ts'
+import { settledMiddle, type Viewer } from '../support/page_driver.ts'
 import { sharedPhone } from '../support/shared_phone.ts'
 
 const phone = sharedPhone()
@@ -75,10 +75,7 @@ test('a double tap on a search result selects that panel, though the next ones c
   const { page } = viewer
   await searchFor(viewer, 'GB-12')
   const result = page.locator('.search-result', { hasText: 'GB-124' })
-  // Until the panel stands still.
-  await result.tap({ trial: true })
-  const { x, y, width, height } = (await result.boundingBox())!
-  await viewer.doubleTap({ x: x + width / 2, y: y + height / 2 })
+  await viewer.doubleTap(await settledMiddle(result))
   await page.waitForTimeout(500)
   expect(await page.textContent('#selectedDetails strong')).toBe('GB-124')
 })
@@ -209,16 +206,8 @@ test('a double tap saves one issue, also while the page is too busy to hear the 
   const { page } = viewer
   await page.tap('#fieldButton')
   await page.fill('#issueNote', '漏水')
-  await page.evaluate(() => {
-    const keepBusy = () => {
-      for (const end = performance.now() + 1500; performance.now() < end; );
-    }
-    document.addEventListener('click', keepBusy, { once: true })
-  })
-  // Until the panel stands still.
-  await page.tap('#saveIssue', { trial: true })
-  const { x, y, width, height } = (await page.locator('#saveIssue').boundingBox())!
-  await viewer.doubleTap({ x: x + width / 2, y: y + height / 2 })
+  await viewer.keepBusy('click', 1500, { once: true })
+  await viewer.doubleTap(await settledMiddle(page.locator('#saveIssue')))
   await page.locator('.issue-item').first().waitFor()
   await page.waitForTimeout(500)
   expect(await page.locator('.issue-item').count()).toBe(1)

@@ -146,12 +146,7 @@ test('one tap on the title of the view says what it is for; two open four views,
 
 test('on a busy page two taps on the title open the four views, too, and enlarge none of them', async () => {
   const { page } = viewer
-  await page.evaluate(() => {
-    const keepBusy = () => {
-      for (const end = performance.now() + 1000; performance.now() < end; );
-    }
-    document.addEventListener('click', keepBusy, true)
-  })
+  await viewer.keepBusy('click', 1000, { capture: true })
   await viewer.doubleTap({ x: 90, y: 76 })
   await viewer.toastText('四视窗已打开')
   await page.waitForTimeout(1500)

@@ -1,4 +1,11 @@
-import { type Browser, type BrowserContext, type CDPSession, chromium, type Page } from 'playwright-core'
+import {
+  type Browser,
+  type BrowserContext,
+  type CDPSession,
+  chromium,
+  type Locator,
+  type Page,
+} from 'playwright-core'
 import { type HostAnswers, installHost, QUIET_HOST } from './host_stand_in.ts'
 import { type Site, serveSite } from './site.ts'
 
@@ -111,6 +118,13 @@ function stepsOf(fingers: readonly { from: Point; to: Point }[]): number {
 
 export type Viewer = Awaited<ReturnType<typeof openViewer>>
 
+/** Where a finger goes that presses it; waits until it stands still. */
+export async function settledMiddle(button: Locator): Promise<Point> {
+  await button.tap({ trial: true })
+  const { x, y, width, height } = (await button.boundingBox())!
+  return { x: x + width / 2, y: y + height / 2 }
+}
+
 function createViewer(context: BrowserContext, page: Page, touchscreen: CDPSession, problems: string[]) {
   /**
    * One change of the fingers on the screen; `points` are those that are down afterwards, each with its own id when fingers
@@ -189,6 +203,18 @@ function createViewer(context: BrowserContext, page: Page, touchscreen: CDPSessi
     // A busy page answers late: waiting for it would make a long press of a tap.
     await Promise.all([pressed, touch('touchEnd', [])])
   }
+
+  /** From now on each event of this type, or only the next one, leaves the page unable to answer anything for so long. */
+  const keepBusy = (type: 'pointerdown' | 'click', ms: number, options: AddEventListenerOptions) =>
+    page.evaluate(
+      ([type, ms, options]) => {
+        const wait = () => {
+          for (const end = performance.now() + ms; performance.now() < end; );
+        }
+        document.addEventListener(type, wait, options)
+      },
+      [type, ms, options] as const,
+    )
 
   /** Chooses a file as the system's file picker would hand it over. */
   async function chooseFile(file: string | { name: string; bytes: Uint8Array }) {
@@ -272,6 +298,7 @@ function createViewer(context: BrowserContext, page: Page, touchscreen: CDPSessi
     drag,
     tap,
     doubleTap,
+    keepBusy,
     chooseFile,
     openModel,
     toast,
